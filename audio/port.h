@@ -91,6 +91,7 @@ class CAudioPort : public CMwNod {
     float SettingSoundHdrFactor = 0;
     bool IsEnabled = true;
     float SoundVolume = 1, MusicVolume = 1; // linear
+    float PageMusicVolume = 1;              // a page may want less than its player, as long as it is there
     bool AutoQueueMusic = false;
     CMwNodLink<CMwNod> MuteAllSoundsExpectThis;
     CMwNodRef<CPlugAudioBalance> CurBalance;

@@ -128,7 +128,7 @@ float CAudioPort::GetGain(const CAudioSound& sound, const SPlugAudioBalanceGroup
         if (heard == m_PlayList.rend() || *heard != &sound) return 0;
     }
     return sound.Volume * sound.PlugSound->Volume * (balance ? balance->Volume : 1) * sound.Fade.Level *
-           (GroupOf(sound) == EAudioBalanceGroup::Music ? MusicVolume : SoundVolume);
+           (GroupOf(sound) == EAudioBalanceGroup::Music ? std::min(MusicVolume, PageMusicVolume) : SoundVolume);
 }
 
 // Where the nearest listener hears it, and how loud.

@@ -292,7 +292,7 @@ bool CControlBase::UpdateVisibility(bool force)
 void CControlBase::OnVisibilityChanged()
 {
     if (IsHiddenInternal && IsFocused) {
-        Unfocus(this);
+        UnfocusGone(*this);
         if (IsInScene)
             if (CScenePickerManager* picker = CSceneEngine::FindPickerManager()) picker->Reset(true);
     }

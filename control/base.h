@@ -116,7 +116,8 @@ class CControlBase : public CSceneToy {
     virtual void UpdateHover();                                    // each frame while it has the focus
     virtual void SetHoveredTree(CPlugTree* tree) { HoveredTree = tree; }
     virtual bool OnInputEvent(const SInputValue& event); // true: nobody else gets it
-    void OnPickEnter(const SScenePickInfo& info) override;
+    void OnPickEnter(const SScenePickInfo& info) override { OnPickMove(info); }
+    void OnPickMove(const SScenePickInfo& info) override;
     void OnPickLeave(const SScenePickInfo& info) override;
     GmVec3 GetPointerPosition() const;
     bool IsPicked() const;                       // the pointer lies on it
@@ -229,3 +230,4 @@ template <class T> CMwNodRef<T> CreateControl() { return static_cast<T*>(CreateC
 // False when the control cannot take the focus. If it captures the focus, the pointer alone does not give it.
 bool FocusControl(CControlBase& control, bool onlyIfNotRequested = false);
 void Unfocus(CControlBase* control);
+void UnfocusGone(CControlBase& control); // for it hides, or leaves its container

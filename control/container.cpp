@@ -122,7 +122,7 @@ u32 CControlContainer::AddControl(CControlBase& control, const GmVec3&)
 u32 CControlContainer::RemoveControl(CControlBase& control, bool keepInScene)
 {
     const CMwNodRef<CControlBase> held = &control;
-    if (control.Parent == this) Unfocus(&control);
+    if (control.Parent == this) UnfocusGone(control);
     const u32 index = FindIndex(&control); // losing the focus may have moved it
     if (index != kNoPlace) {
         Childs.erase(Childs.begin() + index);

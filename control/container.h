@@ -49,7 +49,7 @@ class CControlContainer : public CControlBase {
 
     // Layout: at the end of a frame, and only below what has changed.
     void MarkLayoutDirty();
-    void UpdateDirtyLayout();
+    virtual void UpdateDirtyLayout();
     virtual void UpdateChildren();
     virtual void PlaceChild(u32 index); // into the scene
     void OnChildPlaced(GmIso4& location, u32 index);
@@ -61,7 +61,9 @@ class CControlContainer : public CControlBase {
     virtual CControlBase* FindNextFocusable(u32 direction);
     CControlBase* GetDeepestFocused();
     u32 GetFocusedIndex() const { return FindIndex(m_FocusedChild); }
+    virtual void OnFocusGone() {} // of a root: what has the focus hides, or leaves its container
     bool HandleActionOrUrlLink(const SInputValue& event);
+    bool OpenPressedLink(const SInputValue& event);
     virtual SControlLinksOwner* GetUrlLinks() const { return Parent ? Parent->GetUrlLinks() : nullptr; }
 
     // Rectangles of the overlay that clip what stands in a container.

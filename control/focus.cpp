@@ -19,14 +19,19 @@ bool CControlBase::CanTakeFocus() const
     return true;
 }
 
+static bool HasFocusItself(CControlBase& control) // and no control in it
+{
+    return control.HasFocus() &&
+           (!control.IsContainer() || static_cast<CControlContainer&>(control).GetDeepestFocused() == &control);
+}
+
 bool FocusControl(CControlBase& control, bool onlyIfNotRequested)
 {
-    CControlContainer* const container = control.IsContainer() ? static_cast<CControlContainer*>(&control) : nullptr;
-    const bool hasFocus = control.IsFocused && (!container || container->GetDeepestFocused() == container);
     if (control.CanTakeFocus() && !(onlyIfNotRequested && control.CapturesFocus())) {
-        if (hasFocus) return true;
+        if (HasFocusItself(control)) return true;
         if (control.Parent) return control.Parent->FocusChild(&control, onlyIfNotRequested);
-        if (container) return container->FocusChild(container, onlyIfNotRequested);
+        if (control.IsContainer())
+            return static_cast<CControlContainer&>(control).FocusChild(&control, onlyIfNotRequested);
         control.OnFocusGained();
         return true;
     }
@@ -43,6 +48,14 @@ void Unfocus(CControlBase* control)
         parent->UnfocusChild(*control);
     else
         control->OnFocusLost();
+}
+
+void UnfocusGone(CControlBase& control)
+{
+    if (!control.HasFocus()) return;
+    CControlBase& root = control.GetRoot();
+    if (root.IsContainer()) static_cast<CControlContainer&>(root).OnFocusGone();
+    Unfocus(&control);
 }
 
 void CControlBase::SetIsFocusedByHand(bool isFocused)
@@ -86,17 +99,22 @@ void CControlBase::UpdateHover()
     SetHoveredTree(picker && picker->GetHoveredMobil() == this ? picker->GetHoveredTree() : nullptr);
 }
 
-void CControlBase::OnPickEnter(const SScenePickInfo&) { FocusControl(*this, true); }
+// It takes the focus by moving. Where it lies still, the focus stays with whoever got it from keys, or from a new page.
+void CControlBase::OnPickMove(const SScenePickInfo& info)
+{
+    if (info.HasMoved && !IsFocused) FocusControl(*this, true);
+}
 
-void CControlBase::OnPickLeave(const SScenePickInfo&)
+void CControlBase::OnPickLeave(const SScenePickInfo& info)
 {
     if (std::exchange(IsFocusPending, false)) Draw();
-    if (IsFocused && !HasCapturedFocus()) Unfocus(this);
+    if (info.HasMoved && IsFocused && !HasCapturedFocus()) Unfocus(this);
 }
 
 bool CControlBase::IsPicked() const
 {
     const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
+    if (picker && picker->GetHoveredMobil() == this) return true; // also while it is drawn anew
     const CPlugTree* const picked = picker ? picker->Picker->Result.Tree.Get() : nullptr;
     const CPlugTree* const tree = const_cast<CControlBase*>(this)->GetDisplayTree();
     return tree && picked && tree->IsAncestorOrSelfOf(*picked);
@@ -137,7 +155,7 @@ bool CControlBase::OnInputEvent(const SInputValue& event)
     return true;
 }
 
-// On this control, on another one, which gets the focus, or on none.
+// On this control, on another one, which gets the focus first, or on none.
 bool CControlBase::OnClick(const SInputValue& event)
 {
     const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
@@ -152,8 +170,14 @@ bool CControlBase::OnClick(const SInputValue& event)
         return false;
     }
     const CMwNodRef<CControlBase> other = static_cast<CControlBase*>(hovered);
-    if (other->GetZone() != GetZone() || !other->CanTakeFocus() || !FocusControl(*other)) return false;
-    return !other->CapturesFocus() || other->OnInputEvent(event);
+    if (other->GetZone() != GetZone() || !other->CanTakeFocus()) return false;
+    if (HasFocusItself(*other)) return true; // and has heard of it
+    if (!FocusControl(*other)) return false;
+    const bool selectsAll = other->IsFocusCaptured && !other->CapturesFocus(); // of its text, which a click would end
+    if (selectsAll || !HasFocusItself(*other)) return true;
+    other->UpdateHover();
+    CMwNodRef<CControlBase>(&other->GetRoot())->OnInputEvent(event);
+    return true;
 }
 
 bool CControlBase::IsActionHandledByRoot(const CControlBase& control) const
@@ -247,12 +271,16 @@ bool CControlContainer::OnInputEvent(const SInputValue& event)
     return (child && child->OnInputEvent(event)) || CControlBase::OnInputEvent(event);
 }
 
-bool CControlContainer::HandleActionOrUrlLink(const SInputValue& event)
+// A double click opens it once: what it leads to may lie outside the game.
+bool CControlContainer::OpenPressedLink(const SInputValue& event)
 {
     SControlLinksOwner* const links = GetUrlLinks();
-    const bool isPress = event.Value != 0 && AsClick(event).Input == Input("_MouseButLeft");
-    if (links && isPress && links->OpenSelectedLink()) return true;
-    return OnInputEvent(event);
+    return links && event.Value != 0 && event.Input == Input("_MouseButLeft") && links->OpenSelectedLink();
+}
+
+bool CControlContainer::HandleActionOrUrlLink(const SInputValue& event)
+{
+    return OpenPressedLink(event) || OnInputEvent(event);
 }
 
 CControlBase* CControlContainer::FindNextFocusable(u32 direction)

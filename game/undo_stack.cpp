@@ -24,13 +24,14 @@ static bool EndsWith(std::span<const u8> bytes, std::span<const u8> end)
 SUndoStack::SState SUndoStack::Pack(std::vector<u8> bytes)
 {
     constexpr size_t kSmall = 0x2000;
-    if (bytes.size() < kSmall) return { std::move(bytes), nullptr };
+    if (bytes.size() < kSmall) return { { bytes.begin(), bytes.end() }, nullptr }; // without the room that it grew in
     if (!m_LastEnd || !EndsWith(bytes, m_LastEndBytes)) {
         const auto [mine, others] =
             std::mismatch(bytes.rbegin(), bytes.rend(), m_LastEndBytes.rbegin(), m_LastEndBytes.rend());
         const bool isNearStart = size_t(bytes.rend() - mine) < kSmall;
         m_LastEndBytes.assign(isNearStart ? mine.base() : bytes.begin(), bytes.end());
-        m_LastEnd = std::make_shared<SEnd>(SEnd{ Deflate(m_LastEndBytes, 1), u32(m_LastEndBytes.size()) });
+        const std::vector<u8> packed = Deflate(m_LastEndBytes, 1); // in room for the unpacked one
+        m_LastEnd = std::make_shared<SEnd>(SEnd{ { packed.begin(), packed.end() }, u32(m_LastEndBytes.size()) });
     }
     bytes.resize(bytes.size() - m_LastEnd->Size);
     bytes.shrink_to_fit();
@@ -47,11 +48,11 @@ std::vector<u8> SUndoStack::Unpack(const SState& state)
 
 size_t SUndoStack::GetMemorySize() const
 {
-    size_t size = m_LastEndBytes.size();
+    size_t size = m_LastEndBytes.capacity();
     const SEnd* last = nullptr;
     for (const auto& [start, end] : m_States) {
-        size += start.size();
-        if (end.get() != last && end) size += end->Packed.size();
+        size += start.capacity();
+        if (end.get() != last && end) size += end->Packed.capacity();
         last = end.get();
     }
     return size;

@@ -112,6 +112,18 @@ TEST(UndoStack, AgreesWithTwoLists)
     }
 }
 
+// Also of a long motion whose last key changes with each step.
+TEST(UndoStack, WhatIsPackedTakesNoRoom)
+{
+    std::vector<u32> motion(10'000);
+    SUndoStack stack([&](CClassicArchive& archive) { archive.DoArray(&motion); });
+    for (u32 i = 1; i <= 50; ++i) {
+        stack.PushUndoState();
+        motion.back() = i;
+    }
+    EXPECT_LT(stack.GetMemorySize(), 3 * motion.size() * sizeof(u32));
+}
+
 // Large states share what they have in common at their end.
 TEST(UndoStack, KeepsLargeEndsOnce)
 {

@@ -5,6 +5,9 @@
 
 // How every screen and editor reads its events:
 // - What is shown on top gets an event first, and who uses it ends its way. What is hidden gets nothing.
+// - The focus goes where a hand has moved it. The pointer takes it by moving, not by lying still when something appears
+//   there; a press works all the same.
+// - An event may bring others to listen: what follows it is theirs, however long the frame lasts.
 // - A quick second press is a press, but for those few to whom a double click means something else: AsClick.
 // - Who moves something while a key or button is held knows that by the events which have reached him: CHeldInputs. The
 //   port's state is for modifiers and the end of a drag.

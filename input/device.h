@@ -33,6 +33,7 @@ class CInputDevice : public CMwNod {
     virtual SInputObjectInfo GetObjectInfo(u32 index) const = 0;
     virtual u32 FindObject(EInputObjectKind kind, u32 instance) const = 0;
     virtual bool HasAxes() const { return true; }
+    virtual bool IsPluggedIn() const { return true; } // the port keeps others, so that they find their place again
 
     virtual void ReadHardwareCurState() = 0;
     virtual u32 GetObjectState(u32 index) const = 0; // a value as SInputValue has it, of the object's value kind

@@ -7,12 +7,13 @@
 bool SInputEventIterator::Next(SInputEvent* event)
 {
     if (!m_Store || m_Generation != m_Store->m_Generation) return false;
+    m_Store->m_ReadCount = 0;
     for (m_Next = std::max(m_Next, m_Store->m_DroppedCount);; ++m_Next) {
         const u64 index = m_Next - m_Store->m_DroppedCount;
         if (index >= m_Store->m_Entries.size() || m_Store->m_Entries[index].Time > m_To) return false;
         *event = m_Store->Unpack(m_Store->m_Entries[index]);
         if (!event->Input) continue; // known by name alone
-        ++m_Next;
+        m_Store->m_ReadCount = ++m_Next;
         return true;
     }
 }
@@ -35,8 +36,9 @@ const SInputEventStore::SEntry* SInputEventStore::SSlot::Find(u32 time) const
 
 void SInputEventStore::Clear()
 {
+    m_DroppedCount += m_Entries.size();
+    m_ReadCount = 0;
     m_Entries.clear();
-    m_DroppedCount = 0;
     for (SSlot& slot : m_Slots) {
         slot.Entries.clear();
         slot.HasFormer = false;

@@ -55,6 +55,8 @@ public:
     void Archive(CClassicArchive& archive);
 
     u32 GetCount() const { return u32(m_Entries.size()); }
+    u64 GetTotalCount() const { return m_DroppedCount + m_Entries.size(); } // of all that the store ever had
+    u64 GetReadCount() const { return m_ReadCount; } // up to the event that somebody deals with now; 0: nobody does
     u32 GetLimit() const { return m_Limit; }
 
 private:
@@ -82,6 +84,7 @@ private:
 
     std::deque<SEntry> m_Entries; // oldest first
     u64 m_DroppedCount = 0;
+    mutable u64 m_ReadCount = 0;
     std::vector<SSlot> m_Slots;
     std::array<SInputValue, 256> m_Internals; // the last values of that kind, which do not fit into an entry
     u32 m_InternalCount = 0;

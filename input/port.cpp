@@ -138,6 +138,13 @@ SInputValue CInputPort::GetInputState(const SInputDesc* input) const
     return state;
 }
 
+SInputValue CInputPort::GetFormerState(const SInputDesc* input) const
+{
+    if (m_IsReplayActive && InputsReplay_Replay)
+        return InputsReplay_Replay->EventStore.GetState(input, m_ReplayFrame - 2);
+    return EventStore.GetState(input, m_Frame - 2);
+}
+
 u32 CInputPort::GetInputTime() const
 {
     return m_IsReplayActive ? m_ReplayFrame * kReplayFrameMs : MwGetTime(EMwClock::Computer);
@@ -151,6 +158,7 @@ u32 CInputPort::GetInputFrameDuration() const
 
 void CInputPort::SetActionMap(SInputActionMap* map, EInputsMode mode)
 {
+    KeepUnreadEvents();
     CurrentActionMap = map;
     EventStore.ResetSlots();
     for (const CMwNodRef<CInputDevice>& device : ConnectedDevices) device->Release();
@@ -159,9 +167,10 @@ void CInputPort::SetActionMap(SInputActionMap* map, EInputsMode mode)
 
 void CInputPort::SetInputsMode(EInputsMode mode)
 {
-    ResetEventStore(InputsMode != EInputsMode::Config);
-    ++m_ReplayFrame;
+    KeepUnreadEvents();
     InputsMode = mode;
+    ResetEventStore(true);
+    ++m_ReplayFrame;
 }
 
 void CInputPort::ResetEventStore(bool forceResync)

@@ -42,7 +42,8 @@ class CInputPort : public CMwNod {
     SInputEventIterator NextFrameEvents();
     SInputEventIterator GetFrameEvents() const; // the same once more, for whoever comes later in the frame
     SInputValue GetInputState(const SInputDesc* input) const;
-    u32 GetInputTime() const; // for motion that inputs drive
+    SInputValue GetFormerState(const SInputDesc* input) const; // before the events of this frame
+    u32 GetInputTime() const;                                  // for motion that inputs drive
     u32 GetInputFrameDuration() const;
 
     void SetActionMap(SInputActionMap* map, EInputsMode mode);
@@ -92,6 +93,7 @@ class CInputPort : public CMwNod {
     CFastString ErrorText;       // what the platform could not do last
 
 protected:
+    virtual void KeepUnreadEvents() {} // for whoever listens next
     void ApplyFocus();
     u32 GetEventTime() const; // of an event that happens now
 

@@ -30,6 +30,7 @@ struct SScriptCompilationParams {
     std::span<const SScriptClassAlias> ClassAliases = {};
     bool RequireContextRequired = false;
     bool DebuggerVisible = false;
+    bool OpensDebugger = true; // when it fails: not where those who see it have not written it
     bool KeepSource = false;
     // Of the program's libraries these may be included.
     std::vector<CFastString> EngineLibraries = {};

@@ -122,7 +122,7 @@ void CScriptEngine::KeepLastWords(CScriptExecutionContext& context)
     const SScriptPosition position = context.GetPosition();
     AddNewest(m_LastWords,
               { context.GetScript().Source, std::move(log), hasFailed ? context.GetErrorText() : CFastStringInt(),
-                hasFailed && position.FileName.empty() ? position.Line : 0 });
+                hasFailed && position.FileName.empty() ? position.Line : 0, context.GetScript().Params.OpensDebugger });
 }
 
 std::vector<CScriptExecutionContext*> CScriptEngine::ListDebuggableContexts(u32 accessMask) const

@@ -45,6 +45,7 @@ public:
     struct SLastWords {
         CFastStringInt Source, Log, Error; // no error: it did not fail
         s32 Line;                          // of the error in the source; 0: in another text
+        bool OpensDebugger;
     };
     std::vector<SLastWords> TakeLastWords() { return std::exchange(m_LastWords, {}); } // the newest 100
 

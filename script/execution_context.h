@@ -84,8 +84,8 @@ private:
     void Write(const SMwMemberPath& path, const void* value);
     CMwNod* WorkToPass(EMwParam kind, const SScriptSlot& value);
     void WorkToCopy(const SScriptType& type, const SScriptSlot& value);
-    void TakeValue(EMwParam kind, const void* value, SScriptSlot& to);
-    void ReadValue(const SMwMemberPath& path, EMwParam kind, SScriptSlot& to);
+    void TakeValue(EMwParam kind, const void* value, bool isTyped, SScriptSlot& to);
+    void ReadValue(const SMwMemberPath& path, const SMwMemberInfo& member, SScriptSlot& to);
     u32 CountOf(const SScriptSlot& list);
     CScriptTraitStorage* FindStorage(const SScriptSlot& owner, const SScriptTrait& trait);
     SScriptPath* FindPath(CMwNod* nod, const SMwMemberPath& called);

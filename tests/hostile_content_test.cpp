@@ -9,6 +9,7 @@
 #include "plug/shading/material_custom.h"
 #include "plug/shading/material_fx.h"
 #include "plug/shading/shader_apply.h"
+#include "plug/shading/shader_pass.h"
 #include "system/zip/zip_reader.h"
 #include "system/zip/zip_writer.h"
 #include "tests/allocations.h"
@@ -57,6 +58,21 @@ FBytes MakeSamplers()
     CPlugMaterialCustom custom;
     custom.SkipSamplers.resize(200'000, { CMwId("Dirt"), true });
     return SaveFile(custom);
+}
+
+FBytes MakePass()
+{
+    CPlugShaderPass pass;
+    for (int i = 0; i < 60'000; ++i) pass.SkipSamplers.push_back(CMwId(std::to_string(i)));
+    std::ranges::reverse(pass.SkipSamplers); // none of them comes last
+    return SaveFile(pass);
+}
+
+void LoadPass(FBytes bytes)
+{
+    const CMwNodRef<CMwNod> pass = LoadFile(std::move(bytes), ClassIdOf<CPlugShaderPass>);
+    const CMwNodRef<CSystemFid> program = new CSystemFidFile(u"B.VHlsl.txt");
+    if (pass) static_cast<CPlugShaderPass&>(*pass).LoadProgram(*program, {});
 }
 
 void LoadObject(FBytes bytes) { LoadFile(std::move(bytes), ClassIdOf<CMwNod>); }
@@ -155,6 +171,7 @@ TEST(HostileContent, TakesWhatItWeighs)
         { "functions of a shader", MakeShader, LoadObject },
         { "effects of a material", MakeEffects, LoadObject },
         { "samplers of a material", MakeSamplers, LoadObject },
+        { "samplers of a pass", MakePass, LoadPass },
         { "the text of a program", MakeProgram, LoadProgram },
         { "a picture", MakePicture, LoadPicture },
         { "an archive", MakeArchive, UnpackArchive },

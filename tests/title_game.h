@@ -17,6 +17,7 @@
 #include "tests/menus.h"
 #include "tests/staged_map.h"
 
+#include <functional>
 #include <stdexcept>
 
 // An account of a player, and the master server that knows it.
@@ -64,7 +65,11 @@ struct STitleProgram : SGameProgram {
             FrameDialogSaveAs: Label LabelMessage, Button ButtonSave, Entry EntryFileName, ListCard ListCardFiles)");
         Game->Start();
         if (Account) Account->MovePorts(*Game);
-        if (!RunUntil([&] { return GetPage() == "FrameMain"; })) throw std::runtime_error(GetState());
+        const auto isOpen = [&] {
+            if (OnStart) OnStart();
+            return GetPage() == "FrameMain";
+        };
+        if (!RunUntil(isOpen)) throw std::runtime_error(GetState());
     }
     void Close()
     {
@@ -153,6 +158,7 @@ struct STitleProgram : SGameProgram {
 
     CFastStringInt PlayerName = u"Ann";
     const SAccount* Account = nullptr;                                            // null: he stays offline
+    std::function<void()> OnStart;                                                // answers what he is asked meanwhile
     std::string Pages = "FrameMain: Button CardBack\nFrameSolo: Button CardBack"; // see NewMenu
     std::string Dialogs = "FrameDialogReplayLoaded: Button ButtonWatch";
 

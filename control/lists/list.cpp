@@ -243,7 +243,7 @@ u32 CControlList::RemoveControl(CControlBase& control, bool keepInScene)
 void CControlList::ClearList()
 {
     const auto held = Hold(this);
-    Unfocus(this);
+    UnfocusGone(*this);
     for (CMwNodRef<CControlBase>& cell : m_Cells) Release(cell);
     if (WithoutNavigation)
         for (CMwNodRef<CControlBase>& control : m_Navigation) Release(control);

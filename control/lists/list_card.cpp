@@ -63,7 +63,7 @@ void CControlListCard::AddListCard(CControlBase& card)
 void CControlListCard::ClearListCards()
 {
     const auto held = Hold(this);
-    Unfocus(this);
+    UnfocusGone(*this);
     ListCards.clear();
     m_MakeCard = nullptr;
     m_SelectedUnmade.clear();

@@ -85,22 +85,28 @@ void CControlForm::UpdateChildren()
 
 // The pointer lies on a part, or on something in it.
 
+CControlBase* CControlForm::FindChildOf(const CPlugTree* part) const
+{
+    for (; part; part = part->GetParent())
+        for (const CMwNodRef<CControlBase>& child : Childs)
+            if (child->GetDisplayTree() == part) return child.Get();
+    return nullptr;
+}
+
+void CControlForm::OnPickMove(const SScenePickInfo& info)
+{
+    if (!info.HasMoved) return;
+    const CMwNodRef<CControlBase> child = FindChildOf(info.Pick.Tree.Get());
+    FocusControl(child ? *child : *this, true);
+}
+
 void CControlForm::SetHoveredTree(CPlugTree* tree)
 {
     const auto held = Hold(this);
     const CMwNodRef<CPlugTree> heldTree = tree;
-    if (!tree) return CControlContainer::SetHoveredTree(nullptr);
-    CControlBase* found = nullptr;
-    for (const CPlugTree* each = tree; each && !found; each = each->GetParent())
-        for (const CMwNodRef<CControlBase>& child : Childs)
-            if (child->GetDisplayTree() == each) {
-                found = child.Get();
-                break;
-            }
-    FocusControl(found ? *found : *this, true);
-    CControlBase* const deepest = GetDeepestFocused();
-    if (deepest && deepest != this)
-        deepest->SetHoveredTree(tree);
+    const CMwNodRef<CControlBase> child = FindChildOf(tree);
+    if (child && child->HasFocus())
+        child->SetHoveredTree(tree);
     else
         CControlContainer::SetHoveredTree(tree);
 }
@@ -108,14 +114,9 @@ void CControlForm::SetHoveredTree(CPlugTree* tree)
 bool CControlForm::OnInputEvent(const SInputValue& event)
 {
     const auto held = Hold(this);
+    const bool isPress = AsClick(event).Input == Input("_MouseButLeft") && event.Value != 0;
     const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
-    const CPlugTree* const picked = picker ? picker->Picker->Result.Tree.Get() : nullptr;
-    const bool isClick = AsClick(event).Input == Input("_MouseButLeft") && event.Value != 0;
-    if (isClick && picked && HasFocus() && GetDeepestFocused() == this)
-        for (const CMwNodRef<CControlBase>& child : Childs)
-            if (child->CanTakeFocus() && child->GetDisplayTree() == picked) {
-                FocusControl(*CMwNodRef<CControlBase>(child));
-                return true;
-            }
+    if (isPress && picker && HasFocus() && GetDeepestFocused() == this)
+        if (const CMwNodRef<CControlBase> child = FindChildOf(picker->Picker->Result.Tree.Get())) FocusControl(*child);
     return CControlContainer::OnInputEvent(event);
 }

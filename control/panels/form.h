@@ -22,6 +22,7 @@ class CControlForm : public CControlContainer {
     void SetSolid(CPlugSolid* solid) override;
     void OnRemovedFromScene() override;
 
+    void OnPickMove(const SScenePickInfo& info) override;
     void SetHoveredTree(CPlugTree* tree) override;
     bool OnInputEvent(const SInputValue& event) override;
 
@@ -31,6 +32,7 @@ private:
         CMwId Name; // that it had
     };
     CPlugTree* FindPart(CPlugTree& model, CMwId id);
+    CControlBase* FindChildOf(const CPlugTree* part) const;
 
     std::unordered_map<u32, SPart> m_Parts; // by the controls' ids
 };

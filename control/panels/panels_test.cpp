@@ -174,6 +174,16 @@ TEST_F(Panels, AFormFindsThePartsOfItsModel)
     second->AddChild(inner.Get());
     form->ClearCache();
     EXPECT_EQ(lamp->GetDisplayTree(), inner.Get());
+
+    // The pointer lay there before: a press runs it all the same.
+    int pressCount = 0;
+    lamp->AddUserCallCommand(
+        kCommandAction, &pressCount, [](void* user, u32) { ++*static_cast<int*>(user); }, 0);
+    form->IsReadOnly = lamp->IsReadOnly = false;
+    Point(form.Get());
+    CSceneEngine::FindPickerManager()->Picker->Result.Tree = inner.Get();
+    Root->OnInputEvent({ Input("_MouseButLeft"), 1 });
+    EXPECT_EQ(pressCount, 1);
 }
 
 TEST_F(Panels, AnOverlayShowsTheSceneThatItHasNow)

@@ -142,7 +142,7 @@ bool CControlEffectState::PostEvent(u32 event, bool isCounted)
         if (isCounted) m_HideRoot.SetNod(&m_Control.GetRoot());
     }
     if (m_Queue.back().Event != kEffectSleeping) Unqueue(kEffectSleeping);
-    if (event == kEffectHiding && hasEffect) Unfocus(&m_Control); // nobody works with what goes
+    if (event == kEffectHiding && hasEffect) UnfocusGone(m_Control); // nobody works with it now
     return hasEffect;
 }
 

@@ -15,6 +15,7 @@ struct SUrlLinkInfo {
     bool IsPost = false; // with a text, or with the file of that name
     CFastStringInt PostData = {};
     bool IsPostDataFile = false;
+    bool IsByScript = false; // nobody has clicked: it only leads on, to pages
 };
 
 // Makes the links work that stand in the texts of a styled frame: it marks them, and follows the pointer over them. It

@@ -3,6 +3,7 @@
 #include "control/frame_styled.h"
 #include "control/label.h"
 #include "control/style/style_sheet.h"
+#include "input/desc.h"
 #include "plug/file/bitmap.h"
 #include "plug/geometry/visuals/visual_2d.h"
 #include "tests/controls.h"
@@ -75,8 +76,10 @@ TEST_F(UrlLinks, FollowThePointer)
     EXPECT_EQ(Hovered, (std::vector<CFastStringInt>{ u"http://host/page/x" }));
     PointAt(Second.Get(), 0.05f, 0.15f);
     EXPECT_EQ(Hovered.back(), u"http://y") << "its second line";
-    EXPECT_TRUE(Links->OpenSelectedLink());
-    EXPECT_EQ(Opened, (std::vector<CFastStringInt>{ u"http://y" }));
+    for (const SInputValue& event :
+         { SInputValue{ Input("_MouseButLeft"), 1 }, { Input("_MouseButLeft"), 0 }, { Input("_MouseDoubleClick"), 1 } })
+        Page->HandleActionOrUrlLink(event);
+    EXPECT_EQ(Opened, (std::vector<CFastStringInt>{ u"http://y" })) << "what it opens may lie outside the game";
     PointAt(nullptr, 0, 0);
     EXPECT_EQ(Hovered.size(), 3u);
     EXPECT_EQ(Hovered.back(), u"");

@@ -9,6 +9,10 @@ inline constexpr u32 kStartsGroup = kForTools | 0x4;
 // The tags of a member that tools may change, and scripts only read.
 inline constexpr u32 kReadByScripts = kForScripts | 0x1;
 
+// Part of a member's tags: others may have typed its text. Scripts get it as it fits into their pages:
+// core/text/typed.h
+inline constexpr u32 kTyped = 0x2;
+
 // A member whose values scripts call by another name than their type has:
 //   constexpr SMwEnum kKindNames{ "EKind", EnumOf<EMapKind>.Values };
 //   ENUM_FIELD(Kind, kKindNames, .Access = kRead)

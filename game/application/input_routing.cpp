@@ -58,8 +58,12 @@ void CGameInputRouting::Update()
     const CMwNodRef<CInputPort> port = m_App.InputPort.Get();
     if (!port || m_App.Game.IsServer) return;
     if (port->IsHotPlugPending()) SyncDevices();
+    if (CScenePickerManager* const picker = CSceneEngine::FindPickerManager(); picker && m_IsPicking)
+        picker->ProcessHover();
     SInputEventIterator events = port->NextFrameEvents();
     if (!IsRouting() || port->GetInputsMode() == EInputsMode::Config) return;
+    m_AxisX = port->GetFormerState(Input("_MenuXAxis")).AsReal();
+    m_AxisY = port->GetFormerState(Input("_MenuYAxis")).AsReal();
     for (SInputEvent event; events.Next(&event) && IsRouting();) {
         const SInputValue input = ToMenuInput(event);
         FollowMouse(input);
@@ -162,9 +166,13 @@ void CGameInputRouting::UpdatePicking()
     CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
     if (!m_IsPicking || !picker) return;
     const CInputPort* const port = m_App.InputPort.Get();
-    if (port && port->IsMouseCaptured()) SetPointer({});
-    picker->SetInput(m_Pointer, true);
-    picker->ProcessHover();
+    const CInputDeviceMouse* const mouse = port ? port->Mouse : nullptr;
+    if (port && port->IsMouseCaptured())
+        SetPointer({});
+    else if (mouse && mouse->IsInsideWindow)
+        SetPointer(mouse->PosInViewport); // also where it went while nobody listened
+    const bool hasMoved = mouse && !(mouse->Delta == GmVec2() && mouse->PosInViewport == mouse->PrevPos);
+    picker->SetInput(m_Pointer, true, hasMoved);
 }
 
 CSceneMobil* CGameInputRouting::GetPointedControl() const

@@ -68,7 +68,7 @@ private:
         bool operator==(const SSeen&) const = default;
     };
     std::optional<SSeen> m_SeenAtClick;
-    float m_AxisX = 0, m_AxisY = 0; // of the pad
+    float m_AxisX = 0, m_AxisY = 0; // of the pad, before the next event
     GmVec2 m_Pointer;
     bool m_IsPointerInside = true, m_IsPicking = false;
 };

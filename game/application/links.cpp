@@ -119,6 +119,7 @@ struct SLinkCommand {
     std::string_view Prefix;
     void (*Run)(CGameApp& app, const CFastString& argument, CMwId target);
     size_t ShortestArgument = 1;
+    bool NamesTitle = true; // behind an '@'
 };
 
 template <void (CGameApp::*Method)(const CFastString&)>
@@ -137,7 +138,7 @@ constexpr auto kJoin = [](CGameApp& app, const CFastString& argument, CMwId titl
 
 constexpr SLinkCommand kLinkCommands[] = {
     { "#addbuddy=", kCall<&CGameApp::OnLinkAddBuddy> },
-    { "#invitebuddy=", kCall<&CGameApp::OnLinkInviteBuddy> },
+    { "#invitebuddy=", kCall<&CGameApp::OnLinkInviteBuddy>, 1, false }, // by e-mail
     { "#mailto=", kCall<&CGameApp::OnLinkMailTo> },
     { "#addfavourite=", kCall<&CGameApp::OnLinkAddFavourite> },
     { "#addfavorite=", kCall<&CGameApp::OnLinkAddFavourite> },
@@ -167,7 +168,7 @@ void CGameLinks::RunCmdLineUrl()
         if (!StartsWithNoCase(link, command.Prefix)) continue;
         CFastString argument = link.substr(command.Prefix.size());
         CMwId target;
-        if (const size_t at = argument.find('@'); at != argument.npos) {
+        if (const size_t at = argument.find('@'); command.NamesTitle && at != argument.npos) {
             target.SetText(argument.substr(at + 1));
             argument.resize(at);
         }

@@ -45,7 +45,7 @@ TEST(Links, LeadWhereTheySay)
         { "#joinasreferee=ann::no", "join ann '' lan 0 mode 3 Unassigned" },
         { "drovasphere://#join=x", "" },
         { "drovasphere:///#addbuddy=bob", "buddy bob" },
-        { "#INVITEBUDDY=bob@", "invite bob" },
+        { "#INVITEBUDDY=mum@home.org", "invite mum@home.org" },
         { "#mailto=bob", "mail bob" },
         { "#addfavourite=a", "favourite a" },
         { "#addfavorite=a", "favourite a" },

@@ -1,13 +1,16 @@
 #include "game/application/page_host.h"
 
 #include "control/style/style_sheet.h"
+#include "core/text/format.h"
+#include "game/application/account/buddies.h"
 #include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
 #include "game/drovalink/browser.h"
 #include "game/drovalink/links.h"
 #include "game/drovalink/page_container.h"
 #include "game/drovalink/script_handler_sphere.h"
 #include "game/menus/ctn_menus.h"
-#include "game/menus/dialogs.h"
+#include "game/menus/dialog_answers.h"
 #include "game/menus/menu.h"
 #include "game/menus/menu_frame.h"
 #include "game/online/master_server.h"
@@ -67,6 +70,14 @@ CMwRoutineOf<SGameDrovalinkHost::SBuddyResult> CGamePageHost::BuddyDo(EBuddyActi
 {
     if (!BuddyDoHook) return {};
     return BuddyDoHook(action, std::move(login), isSilent);
+}
+
+CMwRoutineOf<bool> CGamePageHost::AskToBuddyDo(EBuddyAction action, CFastString login)
+{
+    if (action != EBuddyAction::Remove) return AskToInvite(m_App, { login });
+    return AskConsent(m_App.BasicDialogs,
+                      { FormatArgs(Translated(u"Are you sure you want to remove $<%1$> from your buddy list?"),
+                                   { WidenLatin1(login) }) });
 }
 
 void CGamePageHost::ShowCurMapCard()

@@ -26,6 +26,7 @@ public:
     void EndPageTime() override;
     std::vector<SInternalUrl> GetInternalUrls() const override;
     CMwRoutineOf<SBuddyResult> BuddyDo(EBuddyAction action, CFastString login, bool isSilent) override;
+    CMwRoutineOf<bool> AskToBuddyDo(EBuddyAction action, CFastString login) override;
     CMwRoutine AskForBuddy() override; // game/dialogs/player/add_buddy.cpp
     void ShowCurMapCard() override;
     SMenus GetMenus() const override;

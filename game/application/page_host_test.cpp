@@ -1,8 +1,13 @@
+#include "audio/port.h"
 #include "control/button.h"
 #include "control/lookup.h"
 #include "control/quad.h"
 #include "game/application/clip_page.h"
+#include "game/application/page_host.h"
+#include "game/application/settings.h"
 #include "game/drovalink/browser.h"
+#include "game/drovalink/page_container.h"
+#include "game/drovalink/script_handler_sphere.h"
 #include "script/engine.h"
 #include "system/packs/pack_manager.h"
 #include "tests/application.h"
@@ -116,6 +121,103 @@ TEST_F(ProgramWithPages, EscapeLeavesThem)
     Key(SDL_SCANCODE_ESCAPE, true), Frames(5);
     EXPECT_FALSE(browser.IsOpen());
     EXPECT_EQ(menu->GetCurrentFrame(), menu->GetFrames()[1].Get()) << "it was not for the menu";
+}
+
+// The film of a map that somebody has downloaded.
+TEST_F(ProgramWithPages, IsNotHeldByThoseOfClips)
+{
+    Web.Documents = { { "http://h.x/film",
+                        "<drovalink version='1'><script>main() { while (True) { OpenLink(\"http://h.x/a"
+                        "\", CYvScript::LinkType::DrovalinkBrowser); yield; } }</script></drovalink>" },
+                      { "http://h.x/a", "<drovalink version='1'><label id='b'/></drovalink>" } };
+    const CGameDrovalinkBrowser& browser = *Game->SystemOverlay->GetDrovalinkBrowser();
+    const auto scene = NewScene<CScene2d>();
+    const std::shared_ptr<void> film = ShowClipPage(u"http://h.x/film", *scene);
+    for (int i = 0; i < 20; ++i) {
+        Key(SDL_SCANCODE_ESCAPE, true), Frames(3);
+        Key(SDL_SCANCODE_ESCAPE, false), Frames(3);
+        EXPECT_FALSE(browser.IsOpen()) << i;
+    }
+}
+
+// A page in the browser may lead on by itself, but not after it was left.
+TEST_F(ProgramWithPages, LeavesThoseThatLeadOn)
+{
+    for (const char* page : { "a", "b" })
+        Web.Documents[std::string("http://h.x/") + page] =
+            "<drovalink version='1'><script>main() { while (True) { OpenLink(\"http://h.x/" +
+            std::string(*page == 'a' ? "b" : "a") +
+            "\", CYvScript::LinkType::DrovalinkBrowser); yield; } }</script></drovalink>";
+    const CMwNodRef<CGameMenu> menu = NewMenu("First: Button Ok");
+    Game->ShowMenu(menu.Get(), false);
+    CGameDrovalinkBrowser& browser = *Game->SystemOverlay->GetDrovalinkBrowser();
+    for (int i = 0; i < 10; ++i) {
+        browser.OpenUrl(u"http://h.x/a");
+        Frames(10 + i);
+        EXPECT_TRUE(browser.IsOpen());
+        Key(SDL_SCANCODE_ESCAPE, true), Frames(5);
+        Key(SDL_SCANCODE_ESCAPE, false), Frames(5);
+        EXPECT_FALSE(browser.IsOpen()) << i;
+    }
+}
+
+TEST_F(ProgramWithPages, InvitesNobodyWithoutHisWord)
+{
+    std::string invited;
+    Game->PageHost->BuddyDoHook = [&](auto, const CFastString& login, bool) {
+        invited += login + ' ';
+        return CMwRoutineOf<SGameDrovalinkHost::SBuddyResult>();
+    };
+    Game->BasicDialogs->Dialogs = NewMenu("FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo");
+    Web.Documents["http://h.x/a"] =
+        "<drovalink version='1'><label id='b' scriptevents='1'/><script>main() { while (True) { if (BuddyDoResult != "
+        "CYvBrowser::EBuddyResult::NotFinished) BuddyDo(CYvBrowser::EBuddyAction::Invite, \"a@b.fr\", False); yield; } "
+        "}</script></drovalink>";
+    CGameDrovalinkBrowser& browser = *Game->SystemOverlay->GetDrovalinkBrowser();
+    const auto clicks = [&](const char* answer) {
+        Click(*browser.GetPage(), "b");
+        const bool isAsked = Game->BasicDialogs->IsDialogShown();
+        if (isAsked) FindControlByName(Game->BasicDialogs->Dialogs->GetCurrentFrame(), answer)->OnAction();
+        Frames(10);
+        return isAsked;
+    };
+    for (const bool agrees : { false, true }) {
+        SCOPED_TRACE(agrees);
+        browser.OpenUrl(u"http://h.x/a");
+        Frames(30);
+        EXPECT_FALSE(Game->BasicDialogs->IsDialogShown());
+        EXPECT_EQ(invited, "");
+        EXPECT_TRUE(clicks(agrees ? "ButtonYes" : "ButtonNo"));
+        EXPECT_FALSE(clicks("")) << "one question does for the page";
+        EXPECT_EQ(invited, agrees ? "a@b.fr a@b.fr " : "");
+        browser.SetOpen(false);
+    }
+}
+
+// The home page of a title has a say as long as it is there.
+TEST_F(ProgramWithPages, ForgetsWhatThoseOfTitlesWanted)
+{
+    Web.Documents = { { "http://h.x/home", "<drovalink version='1'><script>main() { MusicVolume = 0.; SubPageUrl = "
+                                           "\"http://h.x/mine\"; }</script></drovalink>" } };
+    for (const char* page : { "news", "mine" })
+        Web.Documents[std::string("http://h.x/") + page] = "<drovalink version='1'><label id='b'/></drovalink>";
+    Game->SystemOverlay->SetTavokLiveSubPage(u"http://h.x/news");
+    Game->AudioPort->MusicVolume = 0.5f;
+    const auto frame = CreateControl<CControlFrame>();
+    {
+        SGameDrovalinkPageContainer home({ .Host = Game->PageHost.get(),
+                                           .ScriptHandler = new CGameScriptHandlerDrovaSphere(*Game->PageHost),
+                                           .HttpContext = kPageOfTitle },
+                                         *frame);
+        home.Load(u"http://h.x/home");
+        for (int i = 0; i < 10; ++i) home.Update(), Frame();
+        EXPECT_EQ(Game->SystemOverlay->GetTavokLiveSubPageUrl(), u"http://h.x/mine");
+        SaveAudioVolumesToConfig(*Game);
+        EXPECT_EQ(Config->AudioMusicVolume, 0.5f) << "it is the player's";
+    }
+    Frames(5);
+    EXPECT_EQ(Game->SystemOverlay->GetTavokLiveSubPageUrl(), u"http://h.x/news");
+    EXPECT_EQ(Game->AudioPort->MusicVolume, 0.5f);
 }
 
 TEST_F(ProgramWithPages, ShowsThoseOfClips)

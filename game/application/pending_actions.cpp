@@ -36,7 +36,10 @@ void CGameCtnApp::OnLinkJoinServer(const SGameServerRequest& request)
 {
     Queue(*this, { .Kind = Join, .Server = request });
 }
-void CGameCtnApp::OnLinkAddBuddy(const CFastString& login) { Queue(*this, { .Kind = AddBuddy, .Texts = { login } }); }
+void CGameCtnApp::OnLinkAddBuddy(const CFastString& login)
+{
+    if (!login.starts_with('*')) Queue(*this, { .Kind = AddBuddy, .Texts = { login } }); // the sign of the menus' own
+}
 void CGameCtnApp::OnLinkInviteBuddy(const CFastString& address)
 {
     Queue(*this, { .Kind = InviteBuddy, .Texts = { address } });

@@ -182,9 +182,9 @@ bool CGameDrovalinkBrowser::OnLinkClicked(const SUrlLinkInfo& link)
 {
     UpdateEnabled();
     if (!Drovalink_Enabled) return false;
-    if (link.Url.empty() || link.Kind == kLinkOutside) return true;
+    if (link.Url.empty() || link.Kind == kLinkOutside || (link.IsByScript && !IsOpen())) return true;
     SetOpen(true);
-    Open({ link.Url, link.IsPost, link.PostData, link.IsPostDataFile });
+    Open({ link.Url, link.IsPost, link.PostData, link.IsPostDataFile, link.IsByScript });
     return true;
 }
 
@@ -251,7 +251,8 @@ CMwRoutine CGameDrovalinkBrowser::Navigate(SAddress address)
                                                        .IsPost = address.IsPost,
                                                        .PostData = address.PostData,
                                                        .IsPostDataFile = address.IsPostDataFile,
-                                                       .HasDialogs = true });
+                                                       .HasDialogs = !address.IsByScript,
+                                                       .IsPageOnly = address.IsByScript });
     if (document.Resource && !document.HasFailed && FindPageElement(*document.Resource))
         ShowDocument(*document.Resource);
     else {

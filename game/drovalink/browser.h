@@ -41,6 +41,7 @@ private:
         bool IsPost = false;
         CFastStringInt PostData = {};
         bool IsPostDataFile = false;
+        bool IsByScript = false;
         std::optional<s32> FormerIndex = {}; // of the history, to which a failed step in it returns
     };
     void SetEnabled(const bool&) { UpdateEnabled(); }

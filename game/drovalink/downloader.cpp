@@ -3,6 +3,7 @@
 #include "core/commands/frame_moments.h"
 #include "core/nod_link.h"
 #include "core/text/xml_tree.h"
+#include "game/drovalink/page_params.h"
 #include "game/online/drova_net_resource.h"
 #include "net/http/client.h"
 
@@ -47,8 +48,10 @@ void CGameDrovalinkDownloader::Abort()
 
 CMwRoutine CGameDrovalinkDownloader::Fetch()
 {
-    m_Resource =
-        (co_await m_Host.GetDrovaNetResource({ .Url = Drovalink, .Context = GetHttpContext(m_PageContext) })).Resource;
+    const bool isOfStranger = m_PageContext == kPageInGame || m_PageContext == kPageOfTitle;
+    m_Resource = (co_await m_Host.GetDrovaNetResource(
+                      { .Url = Drovalink, .Context = GetHttpContext(m_PageContext), .IsPageOnly = isOfStranger }))
+                     .Resource;
     m_IsDone = true;
 }
 

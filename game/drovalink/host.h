@@ -23,6 +23,7 @@ public:
         CFastStringInt PostData = {};
         bool IsPostDataFile = false; // it is the name of one, and its content goes
         bool HasDialogs = false;     // the player sees that it takes its time, and why it failed
+        bool IsPageOnly = false;     // he has not asked for it: it may neither cost anything nor do more than be seen
     };
     struct SDocument {
         CMwNodRef<CGameDrovaNetResource> Resource;
@@ -60,6 +61,8 @@ public:
         CFastStringInt ErrorText;
     };
     virtual CMwRoutineOf<SBuddyResult> BuddyDo(EBuddyAction, CFastString /*login*/, bool /*isSilent*/) { return {}; }
+    // Whether a page may do that in the player's name.
+    virtual CMwRoutineOf<bool> AskToBuddyDo(EBuddyAction, CFastString /*login*/) { return {}; }
     virtual CMwRoutine AskForBuddy() { return {}; } // whom to add or invite
     virtual void ShowCurMapCard() {}                // where the menus have room for it
 

@@ -16,9 +16,10 @@
 #include "game/drovalink/elements/quad.h"
 #include "game/drovalink/links.h"
 #include "game/drovalink/script_handler.h"
+#include "game/play_actions.h"
 #include "game/profile/profile.h"
 #include "game/scores/logo.h"
-#include "input/desc.h"
+#include "input/keys.h"
 #include "net/http/script.h"
 #include "net/master/server.h"
 #include "script/execution_context.h"
@@ -200,8 +201,10 @@ void CGameDrovalinkPage::OnInputEvent(const SInputValue& event)
 {
     constexpr u32 kFirstKey = 0x10000; // below: characters
     const bool isKey = event.Input == Input("_TextChar") && event.Value >= kFirstKey;
+    const bool isLeaving = isKey && event.Value == SInputKey("ESCAPE") << 16;
     if (isKey && MainFrame && !MainFrame->GetFrame().HasCapturedFocus())
         AddEvent(EDrovalinkEvent::KeyPress, nullptr, event.Value);
+    m_HasUserAction &= !isLeaving && event.Input != PlayAction("Menu"); // that shall come, and nothing else
 }
 
 // As a click on the first button with it.
@@ -362,6 +365,7 @@ CSystemData* CGameDrovalinkPage::GetMedia(const CFastString& address, SGameDrova
         data->Data = nullptr;
     }
     data->DownloadArg = kFirstPriority + m_Params.Host->GetPriority(media);
+    if (data->PackDesc) data->PackDesc->IsUrlOfNeighbour |= m_Http->ReachesPrivateHosts;
     m_Media.emplace(url, data);
     if (media == SGameDrovalinkHost::EMedia::Image && data->NeedsDownload())
         data->GetFid(nullptr, nullptr, ClassIdOf<CPlugFileImg>); // asks for it

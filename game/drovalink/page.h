@@ -9,6 +9,7 @@
 #include "script/traits/storage.h"
 
 #include <map>
+#include <optional>
 #include <set>
 
 class CScript;
@@ -67,7 +68,12 @@ class CGameDrovalinkPage : public CMwNod {
     void AppendScriptElement(const TiXmlElement& element);
     void AppendScriptText(std::string_view text);
     void AddEvent(EDrovalinkEvent type, CGameDrovalinkControl* element, u32 key = 0);
-    bool OpenScriptLink(const SUrlLinkInfo& link); // false: the user has to do something first
+    bool OpenScriptLink(SUrlLinkInfo link); // false: the player has to do something first
+    // Whatever covers the game, opens something, costs money or speaks to others asks here. True once after a click or
+    // a key in this page, and for pages of the program.
+    bool TakeUserAction();
+    bool MayTakeKeys();            // for an entry
+    std::optional<bool> MayInvite; // others in the player's name, once he has been asked
     CXmlScriptManager& GetXml() const;
     CNetScriptHttpManager& GetHttp() const;
     SScriptTraitsSet* GetScriptTraits() override { return &m_Traits; }
@@ -92,6 +98,7 @@ private:
     void UpdateMedia();
     void UpdateLinksInhibition(bool isShown);
 
+    bool IsGameKey(u32 key) const;
     void CompileScript();
     void ScriptStep(bool isVisible);
     void ReleaseScript();
@@ -133,7 +140,7 @@ private:
     size_t m_CustomTextSize = 0; // of all of them
     static constexpr u32 kMaxLooks = 10'000'000;
     u32 m_LooksLeft = kMaxLooks; // at elements, in one run of the script
-    u32 m_UserActions = 0;       // each is good for one link of the script's that leads out of the pages
+    bool m_HasUserAction = false;
 };
 
 // A fragment becomes a whole page. False when it is no XML.

@@ -5,6 +5,8 @@
 #include "game/drovalink/links.h"
 #include "game/drovalink/page.h"
 #include "game/drovalink/script_handler.h"
+#include "input/device.h"
+#include "input/port.h"
 #include "script/engine.h"
 
 void CGameDrovalinkPage::AppendScriptElement(const TiXmlElement& element)
@@ -57,10 +59,21 @@ void CGameDrovalinkPage::ScriptStep(bool isVisible)
     handler->BeginRun(*this, isVisible, std::exchange(m_Events, {}));
     handler->BeforeScriptRun();
     m_LooksLeft = kMaxLooks;
+    m_HasUserAction &= isVisible;
     if (m_ScriptContext->GetState() != EScriptExecState::Ended)
         engine->ExecuteContext(*m_ScriptContext, CMwCmdBufferCore::s_Instance->GetComputerTime());
     handler->AfterScriptRun();
     handler->EndRun();
+}
+
+// Who drives, or chats, does nothing in the pages over the race, though their scripts see his keys.
+bool CGameDrovalinkPage::IsGameKey(u32 key) const
+{
+    const CInputPort* const port = m_Params.InputPort.Get();
+    if (!port || !port->CurrentActionMap) return false;
+    const auto [keyboard, index] = port->FindDeviceByKind(EInputDeviceKind::Keyboard, 0);
+    const u32 object = keyboard ? keyboard->FindObject(EInputObjectKind::Key, key >> 16) : CInputDevice::kNone;
+    return object != CInputDevice::kNone && port->CurrentActionMap->FindInput(index, object);
 }
 
 void CGameDrovalinkPage::AddEvent(EDrovalinkEvent type, CGameDrovalinkControl* element, u32 key)
@@ -68,16 +81,33 @@ void CGameDrovalinkPage::AddEvent(EDrovalinkEvent type, CGameDrovalinkControl* e
     constexpr size_t kMax = 10'000;
     if (!m_Params.ScriptHandler) return;
     const bool isPointer = type == EDrovalinkEvent::MouseOver || type == EDrovalinkEvent::MouseOut;
-    if (!isPointer) ++m_UserActions;
+    const bool isForGame = type == EDrovalinkEvent::KeyPress && m_Params.HttpContext == kPageInGame && IsGameKey(key);
+    m_HasUserAction |= !isPointer && !isForGame;
     if (m_Events.size() >= kMax) return Drop("events for its script");
     m_Events.emplace_back(new CGameDrovalinkScriptEvent(type, element, key));
 }
 
-bool CGameDrovalinkPage::OpenScriptLink(const SUrlLinkInfo& link)
+bool CGameDrovalinkPage::TakeUserAction()
+{
+    const bool isOfProgram = m_Params.ScriptHandler && m_Params.ScriptHandler->IsOfProgram();
+    return isOfProgram || std::exchange(m_HasUserAction, false);
+}
+
+// "Escape" closes all others.
+bool CGameDrovalinkPage::MayTakeKeys()
+{
+    const bool stays = m_Params.HttpContext == kPageInGame || m_Params.HttpContext == kPageOfTitle;
+    return !stays || TakeUserAction();
+}
+
+// In its own place a page may lead on to others at any time.
+bool CGameDrovalinkPage::OpenScriptLink(SUrlLinkInfo link)
 {
     const auto [isAllowed, needsUser] = GetPageLinkRights(ToUtf8(link.Url), link.Kind);
-    if (!isAllowed || (needsUser && m_UserActions == 0)) return false;
-    if (needsUser) --m_UserActions;
+    const bool staysInPlace = link.Kind == kLinkGoto || m_Params.HttpContext == kPageInBrowser;
+    if (!isAllowed) return false;
+    link.IsByScript = !TakeUserAction();
+    if (link.IsByScript && (needsUser || !staysInPlace)) return false;
     if (CControlUrlLinks::s_UrlLinkOpenHook) CControlUrlLinks::s_UrlLinkOpenHook(link);
     return true;
 }

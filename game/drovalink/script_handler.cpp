@@ -102,6 +102,7 @@ SScriptCompilationParams CGameDrovalinkScriptHandler::GetCompileSettings() const
     return { .ContextClassId = GetClassId(),
              .ClassAliases = kScriptNames,
              .DebuggerVisible = true,
+             .OpensDebugger = false,
              .KeepSource = true,
              .EngineLibraries = { "MathLib", "TextLib" },
              .FindText = FindScriptText };

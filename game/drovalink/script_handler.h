@@ -22,6 +22,7 @@ class CGameDrovalinkScriptHandler : public CMwNod {
     virtual void BeforeScriptRun() {}
     virtual void AfterScriptRun() {}
     void EndRun();
+    virtual bool IsOfProgram() const { return false; } // pages that come with it need not ask the player
 
     // For lists of players, which only games have.
     virtual SDrovalinkPlayerLayout GetPlayerListLayout(const CFastString& /*style*/, const CFastString& /*substyle*/,

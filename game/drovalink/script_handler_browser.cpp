@@ -27,7 +27,8 @@ CMwNod* CGameScriptHandlerBrowser::GetLoadedTitle() const { return CurrentGame()
 
 void CGameScriptHandlerBrowser::ShowCurMapCard()
 {
-    if (CurrentGame().Map) m_Host.ShowCurMapCard();
+    const bool isWanted = !GetPage() || GetPage()->TakeUserAction();
+    if (isWanted && CurrentGame().Map) m_Host.ShowCurMapCard();
 }
 
 static EMwParamResult Refuse(const char* why)
@@ -41,22 +42,40 @@ EMwParamResult CGameScriptHandlerBrowser::BuddyDo(SGameDrovalinkHost::EBuddyActi
 {
     if (BuddyDoResult == EBuddyResult::NotFinished)
         return Refuse("Buddy operation not finished, you can not start a new one.");
-    if (silent && !MayBeSilent()) return Refuse("Silent must be false.");
+    if (silent && !IsOfProgram()) return Refuse("Silent must be false.");
+    if (GetPage() && !GetPage()->TakeUserAction()) {
+        BuddyDoResult = EBuddyResult::Error;
+        BuddyDoErrorMessage = u"The player has to click first.";
+        return kParamDone;
+    }
     BuddyDoResult = EBuddyResult::NotFinished;
     BuddyDoErrorMessage.clear();
-    m_BuddyDo = RunBuddyDo(action, login, silent);
+    m_BuddyDo = RunBuddyDo(action, login, silent, GetPage());
     return kParamDone;
 }
 
+// One question does for all whom a page invites.
+CMwRoutineOf<bool> CGameScriptHandlerBrowser::MayDo(SGameDrovalinkHost::EBuddyAction action, CFastString login,
+                                                    CMwNodLink<CGameDrovalinkPage> page)
+{
+    const bool isInvitation = action != SGameDrovalinkHost::EBuddyAction::Remove;
+    if (!page || IsOfProgram()) co_return true;
+    if (isInvitation && page->MayInvite) co_return *page->MayInvite;
+    const bool isAllowed = co_await m_Host.AskToBuddyDo(action, login);
+    if (isInvitation && page) page->MayInvite = isAllowed;
+    co_return isAllowed;
+}
+
 CMwRoutine CGameScriptHandlerBrowser::RunBuddyDo(SGameDrovalinkHost::EBuddyAction action, CFastString login,
-                                                 bool isSilent)
+                                                 bool isSilent, CMwNodLink<CGameDrovalinkPage> page)
 {
     if (login.empty()) {
         co_await m_Host.AskForBuddy();
         BuddyDoResult = EBuddyResult::Ok;
         co_return;
     }
-    const SGameDrovalinkHost::SBuddyResult result = co_await m_Host.BuddyDo(action, login, isSilent);
+    SGameDrovalinkHost::SBuddyResult result;
+    if (co_await MayDo(action, login, page)) result = co_await m_Host.BuddyDo(action, login, isSilent);
     BuddyDoErrorMessage = result.ErrorText;
     BuddyDoResult = result.IsDone ? EBuddyResult::Ok : EBuddyResult::Error;
 }

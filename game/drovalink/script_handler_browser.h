@@ -19,15 +19,16 @@ class CGameScriptHandlerBrowser : public CGameDrovalinkScriptHandler {
     EMwParamResult SendCustomEvent(const CFastStringInt& type, const CFastBuffer<CFastStringInt>& params);
 
 protected:
-    virtual bool MayBeSilent() const { return false; }
-
     SGameDrovalinkHost& m_Host;
 
 private:
     CMwNod* GetCurMap() const;
     CMwNod* GetLocalUser() const;
     CMwNod* GetLoadedTitle() const;
-    CMwRoutine RunBuddyDo(SGameDrovalinkHost::EBuddyAction action, CFastString login, bool isSilent);
+    CMwRoutine RunBuddyDo(SGameDrovalinkHost::EBuddyAction action, CFastString login, bool isSilent,
+                          CMwNodLink<CGameDrovalinkPage> page);
+    CMwRoutineOf<bool> MayDo(SGameDrovalinkHost::EBuddyAction action, CFastString login,
+                             CMwNodLink<CGameDrovalinkPage> page);
 
     EBuddyResult BuddyDoResult = EBuddyResult::Ok;
     CFastStringInt BuddyDoErrorMessage;

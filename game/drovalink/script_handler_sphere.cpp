@@ -45,16 +45,27 @@ EDrovaSphereContext CGameScriptHandlerDrovaSphere::GetContext() const
     return isOnTop && menus.Kind < std::size(kOfMenus) ? kOfMenus[menus.Kind] : Unknown;
 }
 
+CGameScriptHandlerDrovaSphere::~CGameScriptHandlerDrovaSphere()
+{
+    if (CAudioPort* const port = CAudioEngine::GetPort(); port && m_MusicVolume) port->PageMusicVolume = 1;
+    CGameSystemOverlay* const overlay = m_FormerSubPage ? m_Host.GetSystemOverlay() : nullptr;
+    if (overlay) overlay->SetTavokLiveSubPage(*m_FormerSubPage);
+}
+
 float CGameScriptHandlerDrovaSphere::GetMusicVolume() const
 {
     const CAudioPort* const port = CAudioEngine::GetPort();
-    return port ? port->MusicVolume : 0;
+    return m_MusicVolume.value_or(port ? port->MusicVolume : 0);
 }
 
 void CGameScriptHandlerDrovaSphere::SetMusicVolume(const float& volume)
 {
     CAudioPort* const port = CAudioEngine::GetPort();
-    if (port && volume >= 0 && volume <= 1) port->MusicVolume = volume;
+    if (!port || !(volume >= 0 && volume <= 1)) return;
+    if (m_IsOfProgram)
+        port->MusicVolume = volume;
+    else
+        m_MusicVolume = port->PageMusicVolume = volume;
 }
 
 CFastStringInt CGameScriptHandlerDrovaSphere::GetSubPageUrl() const
@@ -65,8 +76,11 @@ CFastStringInt CGameScriptHandlerDrovaSphere::GetSubPageUrl() const
 
 void CGameScriptHandlerDrovaSphere::SetSubPageUrl(const CFastStringInt& url)
 {
-    if (CGameSystemOverlay* const overlay = m_Host.GetSystemOverlay())
-        overlay->SetTavokLiveSubPage(CFastStringInt(url));
+    CGameSystemOverlay* const overlay = m_Host.GetSystemOverlay();
+    if (!overlay) return;
+    const bool isInPlace = GetPage() && GetPage()->GetParams().HttpContext == kPageOfNews; // it just leads on
+    if (!m_IsOfProgram && !isInPlace && !m_FormerSubPage) m_FormerSubPage = overlay->GetTavokLiveSubPageUrl();
+    overlay->SetTavokLiveSubPage(CFastStringInt(url));
 }
 
 CGameDrovalinkPage* CGameScriptHandlerDrovaSphere::GetSubPage() const

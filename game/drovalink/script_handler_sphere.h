@@ -41,9 +41,10 @@ class CGameScriptHandlerDrovaSphere : public CGameScriptHandlerBrowser {
         : CGameScriptHandlerBrowser(host), m_IsOfProgram(isOfProgram)
     {
     }
+    ~CGameScriptHandlerDrovaSphere() override;
 
 private:
-    bool MayBeSilent() const override { return m_IsOfProgram; }
+    bool IsOfProgram() const override { return m_IsOfProgram; }
     EDrovaSphereContext GetContext() const;
     CFastString GetMenuFrame() const { return m_Host.GetMenus().Frame; }
     CFastString GetDialogFrame() const { return m_Host.GetMenus().DialogFrame; }
@@ -60,5 +61,8 @@ private:
     void SubPageReload() { SetSubPageUrl(GetSubPageUrl()); }
 
     const bool m_IsOfProgram;
+    // Others change nothing for good. Empty: they have left it alone.
+    std::optional<float> m_MusicVolume;
+    std::optional<CFastStringInt> m_FormerSubPage;
     static inline bool s_AddsPlayerInfos = false; // kept for scripts
 };

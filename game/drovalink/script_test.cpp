@@ -7,6 +7,7 @@
 #include "game/profile/profile.h"
 #include "input/desc.h"
 #include "input/keys.h"
+#include "input/port.h"
 #include "net/http/script.h"
 #include "plug/geometry/tree.h"
 #include "tests/fixtures.h"
@@ -132,6 +133,35 @@ TEST_F(PageScripts, LeadOutOfTheProgramOnceForEachClick)
     Opened.clear();
     for (int i = 0; i < 3; ++i) Update();
     EXPECT_EQ(Opened.size(), 3u);
+}
+
+// Pages over a race don't cover it before somebody has clicked in them, and driving is no click.
+TEST_F(PageScripts, OpenNothingByThemselves)
+{
+    const CMwNodRef<CInputPort> port = new CInputPort;
+    for (const u32 context : { kPageInGame, kPageOfTitle }) {
+        SCOPED_TRACE(context);
+        Run("OpenLink(\"http://x/\", CYvScript::LinkType::DrovalinkBrowser);", "<label id='a' scriptevents='1'/>",
+            { .InputPort = port.Get(), .HttpContext = context });
+        const auto countOpened = [&] {
+            Opened.clear();
+            for (int i = 0; i < 3; ++i) Update();
+            return Opened.size();
+        };
+        EXPECT_EQ(countOpened(), 0u);
+        Page->OnInputEvent({ Input("_TextChar"), SInputKey("ESCAPE") << 16 });
+        EXPECT_EQ(countOpened(), 0u);
+        for (int i = 0; i < 3; ++i) Click("a");
+        EXPECT_EQ(countOpened(), 1u);
+        Page->OnInputEvent({ Input("_TextChar"), SInputKey("F9") << 16 });
+        EXPECT_EQ(countOpened(), 1u);
+        Click("a");
+        Page->OnInputEvent({ Input("_TextChar"), SInputKey("ESCAPE") << 16 });
+        EXPECT_EQ(countOpened(), 0u) << "he wants the menu";
+        Click("a");
+        Page->Update(false);
+        EXPECT_EQ(countOpened(), 0u) << "it was hidden";
+    }
 }
 
 TEST_F(PageScripts, AskAboutOneBuddyAtATime)

@@ -70,7 +70,7 @@ CMwRoutineOf<CGameFlow::SPlayed> CGameFlow::LocalLoopAfterPlay()
     };
     while (isPlaying()) co_await NextFrame();
     // Several maps are played in turn, until somebody leaves one before its finish.
-    const bool goesOn = HasPlayerFinished(App) && App.LocalGame.Kind == kLocalPlaylist && Playlist.size() > 1;
+    const bool goesOn = HasPlayerFinished(App) && HasSeveralPlayers(App.LocalGame.Kind) && Playlist.size() > 1;
     co_return SPlayed{ .Next = goesOn ? kStateLocalInit : kStateLocalEnd };
 }
 

@@ -21,6 +21,7 @@
 #include "game/flow/editing/next_editor.h"
 #include "game/flow/main_loop.h"
 #include "game/flow/replays.h"
+#include "game/flow/start_up.h"
 #include "game/local_game.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/campaign.h"
@@ -200,8 +201,10 @@ static FNext PlayOnline(CGameCtnApp& app, bool isOnInternet)
 static FNext PlayOnInternet(CGameCtnApp& app)
 {
     app.ServerRequest = {};
-    if (app.Game.IsConnectedToMasterServer) co_return co_await PlayOnline(app, true);
-    co_await Tell(app, u"You are not connected to an online account.");
+    const auto* const account = GetOwnAccount();
+    const bool hasLeft = account && !account->HasOnlineAccount() && account->AskForAccountConversion;
+    const bool isOnline = app.Game.IsConnectedToMasterServer && !hasLeft;
+    if (isOnline || co_await SignInFromMenus(app)) co_return co_await PlayOnline(app, true);
     co_return EMenuNext::MainMenu;
 }
 
@@ -246,15 +249,15 @@ static FNext RemoveBuddy(CGameCtnApp& app)
 static FNext JoinBuddy(CGameCtnApp& app)
 {
     const CFastString login = app.Menus->SelectedName;
-    auto* const account = GetOwnAccount();
-    const CGameBuddy* const buddy = account ? account->FindBuddy(login) : nullptr;
-    const CMwNodRef<CMwNod> server = buddy ? buddy->Server.Get() : nullptr;
+    CMwNodRef<CGameBuddy> player = TakeClickedMember(*app.Menus);
+    if (auto* const account = GetOwnAccount(); account && !player) player = account->FindBuddy(login);
+    const CMwNodRef<CMwNod> server = player ? player->Server.Get() : nullptr;
     if (!server || !server->IsKindOf(ClassIdOf<CGameCtnNetServerInfo>)) co_return EMenuNext::MainMenu;
+    const CMwNodRef<CGameCtnNetServerInfo> host = static_cast<CGameCtnNetServerInfo*>(server.Get());
     const CFastStringInt question =
-        FormatArgs(Translated(u"Are you sure you want to join your buddy on the server $<%1$>?"),
-                   { static_cast<const CGameCtnNetServerInfo&>(*server).ServerName });
+        FormatArgs(Translated(u"Are you sure you want to join your buddy on the server $<%1$>?"), { host->ServerName });
     if (co_await AskYesNo(app.BasicDialogs, { .Message = question }))
-        app.Menus->Part<CMainPage>().PendingBuddy = login; // the menus lead there
+        app.Menus->Part<CMainPage>().PendingServer = host; // the menus lead there
     co_return EMenuNext::MainMenu;
 }
 

@@ -148,11 +148,7 @@ CMwRoutine DisconnectFromTitle(CGameCtnApp& app, CFastString title, u32 updateMo
     std::erase_if(upload.Removed, [&](const auto& chunk) { return !server->AreChunksKnown(chunk.GameName); });
     if (upload.Chunks.empty() && upload.Removed.empty()) co_return;
     if (!server->HasFeature("OnlineProfileChunks")) upload = {};
-    // Another nickname costs a change, and is asked for elsewhere. What he has changed offline stays the newer one
-    // until it is sent itself.
-    SOnlineProfileChange change;
-    if (server->OnlineProfile.IsKnown && !server->OnlineProfile.HasOfflineChanges) SetPackedTimeLocalNow(change.Date);
-    co_await AskMasterServer(server->UpdateOnlineProfile(*profile, upload, updateMode, change));
+    co_await AskMasterServer(server->UpdateOnlineProfile(*profile, upload, updateMode));
 }
 
 CMwRoutine DisconnectFromInternet(CGameCtnApp& app)

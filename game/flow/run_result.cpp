@@ -77,7 +77,6 @@ void KeepValidation(CGameCtnApp& app)
     map->SetAuthorResult(run->Result.RaceTime, 0);
     map->ChallengeParameters->RaceValidateGhost = run;
     map->IsModified = true;
-    map->IsModifiedSinceValidation = false;
     editor->OnValidationChanged();
     KeepForCutScenes(*map, *run);
 }

@@ -8,13 +8,16 @@
 #include "game/application/links.h"
 #include "game/application/maps/translated.h"
 #include "game/application/menu_sounds.h"
+#include "game/application/online_scores.h"
 #include "game/application/profiles/choose_profile.h"
 #include "game/application/profiles/profiles.h"
 #include "game/dialogs/player/files_update.h"
 #include "game/drovalink/host.h"
 #include "game/flow/account/account.h"
 #include "game/flow/account/friends.h"
+#include "game/flow/account/online_profile.h"
 #include "game/flow/main_loop.h"
+#include "game/flow/online.h"
 #include "game/flow/slide_show.h"
 #include "game/menu_pages/main_page.h"
 #include "game/menus/dialog_answers.h"
@@ -167,6 +170,19 @@ static CMwRoutineOf<bool> ChoosePlayer(CGameCtnApp& app, bool isOffline)
 
 enum class EAccount { Settled, Offline, OtherPlayer };
 
+// Who was made for this start alone chooses again.
+static EAccount GivesUp(const CGameCtnApp& app)
+{
+    return app.Game.Profile->NoSave && !app.Game.IsServer ? EAccount::OtherPlayer : EAccount::Offline;
+}
+
+static void ForgetGivenAccount(CGameCtnApp& app)
+{
+    constexpr std::string_view kOfAccount[] = { "/login", "/password", "/validation" };
+    std::erase_if(app.CommandLine.Options,
+                  [&](const auto& option) { return std::ranges::count(kOfAccount, option.Name) > 0; });
+}
+
 // He may have an account that another player here uses.
 static CMwRoutineOf<bool> LogIn(CGameCtnApp& app, bool isFirst)
 {
@@ -185,9 +201,7 @@ static CMwRoutineOf<bool> LogIn(CGameCtnApp& app, bool isFirst)
                                         { Widen(login), Widen(other->ProfileName) }));
         server.SetLogin({});
         if (app.Game.IsServer) co_return false;
-        constexpr std::string_view kOfAccount[] = { "/login", "/password", "/validation" };
-        std::erase_if(app.CommandLine.Options,
-                      [&](const auto& option) { return std::ranges::count(kOfAccount, option.Name) > 0; });
+        ForgetGivenAccount(app);
     }
 }
 
@@ -208,14 +222,14 @@ static void TakeSession(CGamePlayerProfile& player, CGamePlayerProfile& passing)
 
 static CMwRoutineOf<EAccount> ConnectAccount(CGameCtnApp& app)
 {
-    const EAccount refused = app.Game.Profile->NoSave && !app.Game.IsServer ? EAccount::OtherPlayer : EAccount::Offline;
     for (bool isFirst = true;; isFirst = false) {
-        if (!co_await LogIn(app, isFirst) || !co_await app.Flow->IdentifyOnInternet()) co_return refused;
+        if (!co_await LogIn(app, isFirst) || !co_await app.Flow->IdentifyOnInternet()) co_return GivesUp(app);
         const CGameMasterServer* const server = app.Game.MasterServer.Get();
         if (!server) co_return EAccount::Offline;
         if (server->IsConnected) break;
         if (server->OfflineAccepted) co_return EAccount::Offline;
-        if (!co_await Ask(app, u"You are not connected to the Internet.", u"Retry", u"Stay offline")) co_return refused;
+        if (!co_await Ask(app, u"You are not connected to the Internet.", u"Retry", u"Stay offline"))
+            co_return GivesUp(app);
         co_await NextFrame();
     }
     CGamePlayerProfile& profile = *app.Game.Profile;
@@ -242,8 +256,8 @@ static CMwRoutineOf<EAccount> SettleAccount(CGameCtnApp& app, bool isNew, bool i
     if (!isKnown || (isAgain && !hasAccount)) {
         const auto choice = app.Game.IsServer ? CGameCtnApp::SAccountChoice()
                                               : co_await app.DialogRegisterAccountChoice(!app.PlayerProfiles.empty());
-        if (choice.IsOffline || (choice.CreatesNew && !co_await app.Flow->RegisterAccount()))
-            co_return EAccount::Offline;
+        if (choice.IsOffline) co_return EAccount::Offline;
+        if (choice.CreatesNew && !co_await app.Flow->RegisterAccount()) co_return GivesUp(app);
         if (choice.CreatesNew) profile.NoSave = false; // he is somebody now, also when he does not sign in
     }
     co_return co_await ConnectAccount(app);
@@ -355,6 +369,29 @@ static CMwRoutine GoOnline(CGameCtnApp& app)
 {
     co_await app.Flow->GetInfosOnConnection();
     StartCheckBuddiesState(app);
+}
+
+CMwRoutineOf<bool> SignInFromMenus(CGameCtnApp& app)
+{
+    constexpr const char16_t* kQuestion = u"You are not connected to an online account.";
+    if (app.Game.IsServer || !app.Game.Profile) co_return false;
+    if (!co_await Ask(app, kQuestion, u"Connect", u"Stay offline")) co_return false;
+    co_await DisconnectFromInternet(app);           // as who he was before
+    SetCurrentProfile(app, app.Game.Profile.Get()); // without his account he is somebody else
+    if (!app.Game.Profile->HasOnlineAccount()) ForgetGivenAccount(app);
+    const bool isOnline =
+        co_await FindMasterServer(app) && co_await SettleAccount(app, true, false) == EAccount::Settled;
+    ShowLocalPlayer(app);
+    if (!isOnline) co_return false;
+    co_await app.Flow->GetOnlineProfileFromInternet();
+    if (const CMwId title = app.GetCurrentTitleId(); title.IsAssigned() && app.Game.MasterServer) {
+        app.Game.MasterServer->Title = title.GetText();
+        co_await GetTitleInfosFromInternet(app);
+        app.Scores->StartUpdateLadderScores();
+    }
+    app.SaveCurrentProfile();
+    co_await GoOnline(app);
+    co_return app.Game.IsConnectedToMasterServer;
 }
 
 // What goes wrong in a step ends that alone. Nobody comes to the menus without a profile.

@@ -11,3 +11,6 @@ void ReadCommandLineOptions(CGameCtnApp& app);
 // From the first frame to the main menu: who plays, whether he is online, and what there is to play. On a server nobody
 // is asked.
 CMwRoutine RunStartUp(CGameCtnApp& app);
+
+// Later: who has stayed offline, or has left his account, is asked whether he wants to sign in. True: he is online.
+CMwRoutineOf<bool> SignInFromMenus(CGameCtnApp& app);

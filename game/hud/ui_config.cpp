@@ -1,6 +1,7 @@
 #include "game/hud/ui_config.h"
 
 #include "core/members/member_path.h"
+#include "core/text/typed.h"
 #include "game/hud/ui_config_mgr.h"
 #include "game/players/player_info.h"
 
@@ -223,7 +224,8 @@ static EMwParamResult Fail(const char* why)
 EMwParamResult CGamePlaygroundUIConfig::SendChat(const CFastStringInt& text)
 {
     if (text.empty()) return Fail("Text is empty");
-    if (m_Manager && m_Manager->Session) m_Manager->Session->SendServerChat(m_PlayerId, text);
+    SGameUISession* const session = m_Manager ? m_Manager->Session : nullptr;
+    if (session) IsOfScreen() ? session->ShowServerChat(text) : session->SendServerChat(m_PlayerId, text);
     return kParamDone;
 }
 
@@ -235,9 +237,13 @@ EMwParamResult CGamePlaygroundUIConfig::SendNotice(const CFastStringInt& text, E
     if (sound > EUISound::Last) return Fail("Unknown sound");
     if (level > ENoticeLevel::MatchWarning) return Fail("Unknown notice level");
     if (text.empty() && sound == EUISound::Silence) return Fail("Empty notice");
-    if (m_Manager && m_Manager->Session)
-        m_Manager->Session->SendNotice(m_PlayerId, { text, avatar ? avatar->GetLogin() : CFastString(), avatarVariant,
-                                                     sound, u8(std::min(soundVariant, 255u)), level });
+    SGameUINotice notice = {
+        text, avatar ? avatar->GetLogin() : CFastString(), avatarVariant, sound, u8(std::min(soundVariant, 255u)), level
+    };
+    if (m_Manager && IsOfScreen())
+        m_Manager->TakeNotice(std::move(notice));
+    else if (m_Manager && m_Manager->Session)
+        m_Manager->Session->SendNotice(m_PlayerId, notice);
     return kParamDone;
 }
 
@@ -252,7 +258,10 @@ EMwParamResult CGamePlaygroundUIConfig::GetLayerDrovalinkAction(CFastString& act
     action.clear();
     if (const EMwParamResult result = CheckLayer(layer)) return result;
     const SPlayerPageAnswer* const answer = GetAnswers()->FindPageAnswer(layer->GetId().GetText());
-    if (answer && answer->AckSerial == layer->GetPageCounter()) action = answer->Answer;
+    if (!answer || answer->AckSerial != layer->GetPageCounter()) return kParamDone;
+    CFastStringInt text = FromUtf8(answer->Answer); // which is his to choose
+    FitIntoPages(text);
+    action = ToUtf8(text);
     return kParamDone;
 }
 

@@ -74,6 +74,7 @@ private:
     s32 GetForcedClan() const;
     void SetForcedClan(const s32& clan);
 
+    bool IsOfScreen() const { return !m_OwnLayer; } // what the pages on it say is for nobody else
     EMwParamResult SendChat(const CFastStringInt& text);
     EMwParamResult SendNotice(const CFastStringInt& text, ENoticeLevel level, CGamePlayerInfo* avatar,
                               EAvatarVariant avatarVariant, EUISound sound, u32 soundVariant);

@@ -78,7 +78,8 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     // only its looks have changed, it can be driven as before.
     enum class EChange { Course, Looks };
     void KeepChange(EChange change = EChange::Course);
-    virtual void AutoSave(); // the step alone
+    void NoteChange(EChange change); // without a step
+    virtual void AutoSave();         // the step alone
     virtual void UndoRedo(bool isUndo);
     virtual void RunHelperAction() { Press(EMapAction::SwitchGrid); }
     virtual void ComputeDecals() {}

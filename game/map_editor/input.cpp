@@ -495,14 +495,12 @@ CMapEditorInput::EOutcome CMapEditorInput::Validate(SCall& call)
             return EOutcome::Done;
         }
         m_Editor.TestStart = CGameCtnEditorCommon::ETestStart::Map;
-        map->IsModifiedSinceValidation = false;
         script->Validate();
         return EOutcome::Done;
     }
     reason = m_Editor.App->CheckChallengePlayable(*map);
     if (!reason.empty()) return m_Editor.ShowMessage(reason), EOutcome::Done;
     m_Editor.TestStart = CGameCtnEditorCommon::ETestStart::Map;
-    map->IsModifiedSinceValidation = false;
     constexpr u32 kValidation = 3;
     m_Editor.RequestExitWithParameter(kValidation);
     return EOutcome::Over;

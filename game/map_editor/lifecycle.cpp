@@ -283,6 +283,11 @@ void CGameCtnEditorCommon::DrawHelpers(const SEditorHelperDrawContext& context)
 void CGameCtnEditorCommon::KeepChange(EChange change)
 {
     AutoSave();
+    NoteChange(change);
+}
+
+void CGameCtnEditorCommon::NoteChange(EChange change)
+{
     if (change == EChange::Course)
         OnMapModified();
     else

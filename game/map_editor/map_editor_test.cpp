@@ -374,7 +374,7 @@ TEST_F(MapEditor, EditModesFollowTheirButtons)
 
 TEST_F(MapEditor, ValidationDoesNotSaveTheMap)
 {
-    Map->IsModified = Map->IsModifiedSinceValidation = true;
+    Map->IsModified = true;
     Do({ { GetInput(Validate), 1 } });
     EXPECT_EQ(Editor->GetStatus(), EEditorStatus::Running) << "without a start there is nothing to drive";
     Environment.House->WayPointType = EWayPointType::Start;
@@ -387,7 +387,6 @@ TEST_F(MapEditor, ValidationDoesNotSaveTheMap)
     EXPECT_EQ(Editor->GetStatus(), EEditorStatus::TestWithParameter);
     EXPECT_EQ(Editor->ExitParameter, 3u);
     EXPECT_TRUE(Map->IsModified);
-    EXPECT_FALSE(Map->IsModifiedSinceValidation);
 }
 
 TEST_F(MapEditor, HasAUseForEachAction)

@@ -13,7 +13,7 @@
 #include "game/media_tracker/map_modes.h"
 #include "game/media_tracker/screen.h"
 #include "game/media_tracker/tasks.h"
-#include "game/menus/dialogs.h"
+#include "game/menus/dialog_answers.h"
 #include "game/menus/pop_up.h"
 #include "game/menus/safe_frame.h"
 #include "input/clicks.h"
@@ -212,7 +212,7 @@ struct SMediaTrackerCommands {
     static void Ask(Editor& editor, std::u16string_view question, void (Editor::*onYes)())
     {
         if (editor.App && editor.App->BasicDialogs)
-            editor.App->BasicDialogs->DoAskYesNo({ .Message = Translated(question), .OnYes = { editor, onYes } });
+            DoAskConsent(*editor.App->BasicDialogs, { .Message = Translated(question), .OnYes = { editor, onYes } });
     }
 
     static constexpr SCommand kTable[] = {

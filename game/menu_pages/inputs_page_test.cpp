@@ -7,33 +7,9 @@
 #include "input/port.h"
 #include "tests/fixtures.h"
 #include "tests/game_menus.h"
+#include "tests/pad.h"
 
 namespace {
-
-// Plugged in before the game starts.
-struct SPad {
-    SPad()
-    {
-        setenv("SDL_VIDEODRIVER", "dummy", 1);
-        GetSdl()->InitSubSystem(SDL_INIT_JOYSTICK);
-        SDL_VirtualJoystickDesc pad = { .version = SDL_VIRTUAL_JOYSTICK_DESC_VERSION,
-                                        .type = SDL_JOYSTICK_TYPE_GAMECONTROLLER,
-                                        .naxes = 6,
-                                        .nbuttons = 10 };
-        pad.name = "Pad";
-        GetSdl()->JoystickAttachVirtualEx(&pad);
-        Joystick = GetSdl()->JoystickOpen(0);
-    }
-    ~SPad()
-    {
-        GetSdl()->JoystickClose(Joystick);
-        GetSdl()->JoystickDetachVirtual(0);
-        GetSdl()->QuitSubSystem(SDL_INIT_JOYSTICK);
-    }
-    void SetAxis(float value) const { GetSdl()->JoystickSetVirtualAxis(Joystick, 1, Sint16(value * 32767)); }
-
-    SDL_Joystick* Joystick = nullptr;
-};
 
 const SInputDesc kSteer{ .Kind = EInputValueKind::Axis, .Name = "Steer", .DeviceIndex = 0, .ObjectIndex = 50 };
 
@@ -74,6 +50,7 @@ struct InputsPage : testing::Test, SPad, SGameMenus {
             Frame();
         }
         waiting = {};
+        Frame(); // in which the menus have the inputs again
         EXPECT_EQ(Game->InputPort->GetInputsMode(), EInputsMode::NotTimed);
         return frame;
     }
@@ -122,18 +99,83 @@ TEST_F(InputsPage, TakesTheFirstKeyThatFits)
     EXPECT_EQ(Assign("Analyser",
                      [&](u32) {
                          Key(SDL_SCANCODE_A, false); // the second one of this frame is pressed, and is no axis
-                         SetAxis(1);
+                         SetAxis(1, 1);
                          Key(SDL_SCANCODE_B, true);
                      }),
               1u);
     EXPECT_EQ(GetKeys("Analyser"), u"B, A");
 
     Game->InputPort->SetAnalogResponse(1, 0); // all ports share it, those of other tests too
-    EXPECT_EQ(Assign("Steer", [&](u32 frame) { SetAxis(frame < 3 ? 0.74f : 0.77f); }), 4u);
+    EXPECT_EQ(Assign("Steer", [&](u32 frame) { SetAxis(1, frame < 3 ? 0.74f : 0.77f); }), 4u);
     EXPECT_NE(GetKeys("Steer"), u"<None>");
     EXPECT_EQ(Assign("Analyser", [&](u32) { Key(SDL_SCANCODE_ESCAPE, true); }), 1u);
     EXPECT_EQ(GetKeys("Analyser"), u"B, A");
     EXPECT_EQ(Assign("Analyser", [](u32) {}), 10u); // and is given up
+}
+
+// They may lead to another window, and belong to other keys.
+TEST_F(InputsPage, TakesModifiersThatAreLetGoAlone)
+{
+    const auto press = [](SDL_Scancode key, bool isPressed, u16 modifiers = 0) {
+        SDL_Event event = {};
+        event.type = isPressed ? SDL_KEYDOWN : SDL_KEYUP;
+        event.key.state = isPressed;
+        event.key.keysym = { .scancode = key, .sym = 0, .mod = modifiers, .unused = 0 };
+        GetSdl()->PushEvent(&event);
+    };
+    constexpr SDL_Scancode kAlt = SDL_SCANCODE_LALT, kTab = SDL_SCANCODE_TAB;
+    const struct {
+        std::vector<std::function<void()>> Frames;
+        const char16_t* Keys;
+    } cases[] = {
+        { { [&] { press(kAlt, true); }, [&] { press(kAlt, false), Window.IsFocused = false; } }, u"-" },
+        { { [&] { press(kAlt, true); }, [&] { press(kTab, true, KMOD_ALT), press(kTab, false, KMOD_ALT); },
+            [&] { press(kAlt, false); } },
+          u"-" },
+        { { [&] { press(SDL_SCANCODE_RCTRL, true); }, [&] { press(SDL_SCANCODE_B, true); } }, u"B, -" },
+        { { [&] { press(kAlt, true); }, [&] { press(kAlt, false); } }, u"Left Alt, B" },
+    };
+    for (const auto& [frames, keys] : cases) {
+        Assign("Analyser", [&](u32 frame) {
+            if (frame < frames.size()) frames[frame]();
+        });
+        EXPECT_EQ(GetKeys("Analyser"), keys);
+        Window.IsFocused = true;
+        Frames(20);
+    }
+}
+
+// As the menus run: when they come again, the next press of Return chooses the same row.
+TEST_F(InputsPage, WithKeysAloneOneGoesOnWhereOneWas)
+{
+    CGameMenuFrame& page = *Menus->FindPage("FrameConfigureInputs");
+    auto& list = *FindNamed<CControlListCard>(&page, "ListCardInputs");
+    list.GridSize = { 0.5f, 0.1f };
+    list.NbLinesPerPage = 5;
+    list.NbColumnsPerPage = 1;
+    const CMwNodRef<CControlBase> held = &list;
+    page.RemoveControl(list);
+    page.AddControl(list, { 0, 0.5f, 0 });
+    Page.InputsList_Update();
+    const CFastStringInt third = Member<CControlListItems>(*Menus, "InputsList_Actions")[2]->StrInt1;
+    const auto isThere = [&] { return list.GetListCard(2) && list.GetListCard(2)->HasFocus(); };
+    for (const auto& [key, name] : { std::pair(SDL_SCANCODE_F7, u"F7"), { SDL_SCANCODE_F8, u"F8" } }) {
+        EMenuResult result = EMenuResult::None;
+        const auto run = [](CMwNodRef<CGameCtnMenus> menus, EMenuResult* result) -> CMwRoutine {
+            *result = co_await menus->DoMenus();
+        };
+        CMwRoutine menus = run(Menus.Get(), &result);
+        for (int frame = 0; frame < 60 && menus.Resume(); ++frame, Frame()) {
+            if (frame % 4 != 3) continue;
+            const SDL_Scancode next = isThere() || name[1] == u'8' ? SDL_SCANCODE_RETURN : SDL_SCANCODE_DOWN;
+            Key(next, true), Key(next, false);
+        }
+        ASSERT_EQ(result, EMenuResult::BindKey);
+        CMwRoutine waiting = CInputsPage::InputsList_WaitForKey(Menus.Get());
+        for (int frame = 0; frame < 10 && waiting.Resume(); ++frame, Frame())
+            if (frame == 2) Key(key, true), Key(key, false);
+        EXPECT_NE(GetKeys(ToUtf8(third)).find(name), CFastStringInt::npos);
+    }
 }
 
 TEST_F(InputsPage, FollowsWhatIsPluggedIn)

@@ -10,10 +10,10 @@
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 #include "game/online/ctn_server_info.h"
-#include "game/players/buddy.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_settings.h"
 #include "game/profile/chunks/vehicles_settings.h"
+#include "game/profile/identity.h"
 #include "game/profile/profile.h"
 #include "game/titles/title.h"
 #include "system/fids.h"
@@ -42,8 +42,7 @@ void CMainPage::MenuMain()
 
 static bool HasSoloContent(const CGameCtnMenus& menus)
 {
-    const CGameDrovaTitle* const title = CurrentGame().Title.Get();
-    return !title || title->SoloPlaylistFid.Fid || !ListCampaigns(menus.App.Get(), false).empty();
+    return !CurrentGame().Title || !ListCampaigns(menus.App.Get(), false).empty();
 }
 
 void CMainPage::ShowMainPage()
@@ -78,22 +77,17 @@ void CMainPage::ShowMainPage()
 void CMainPage::ResetMenuState()
 {
     Menus.SelectedChallengeInfo = {};
-    PendingBuddy.clear();
+    PendingServer = nullptr;
     if (Menus.App) Menus.App->CurrentCampaign = nullptr;
 }
 
 bool CMainPage::JoinPendingServer()
 {
-    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    if (PendingBuddy.empty() || !profile || !profile->AccountSettings || !Menus.App) return false;
-    const CGameBuddy* const buddy = profile->AccountSettings->FindBuddy(PendingBuddy);
-    CMwNod* const server = buddy ? buddy->Server.Get() : nullptr;
-    if (!server || !server->IsKindOf(ClassIdOf<CGameCtnNetServerInfo>)) return false;
-    const auto& host = static_cast<const CGameCtnNetServerInfo&>(*server);
+    const CMwNodRef<CGameCtnNetServerInfo> host = std::exchange(PendingServer, nullptr);
+    if (!host || !Menus.App) return false;
     Menus.App->ServerRequest = { .Kind = SGameServerRequest::Join,
                                  .IsLan = false,
-                                 .Server = host.IsServer() ? host.Login : *host.GetServerHostName() };
-    PendingBuddy.clear();
+                                 .Server = host->IsServer() ? host->Login : *host->GetServerHostName() };
     return true;
 }
 
@@ -114,10 +108,12 @@ void CMainPage::MenuProfileAdvanced()
     CGameMenuFrame* const frame = Menus.FindPage("FrameProfileAdvanced");
     Menus.SetupCardHeader(frame, {}, {}, {});
     const CGameCtnApp* const app = Menus.App.Get();
-    const bool isOnline = app && app->Game.IsConnectedToMasterServer;
-    BindMenuControls(Menus, frame,
-                     { { "CardBack", "MenuProfile_Launch" },
-                       { "ButtonDisconnectAccount", "MenuProfile_OnDisconnectAccount", { .IsDisabled = !isOnline } } });
+    const auto* const own = GetOwnAccount(); // one that is gone can only be left offline
+    const bool hasAccount = own && own->HasOnlineAccount();
+    BindMenuControls(
+        Menus, frame,
+        { { "CardBack", "MenuProfile_Launch" },
+          { "ButtonDisconnectAccount", "MenuProfile_OnDisconnectAccount", { .IsDisabled = !hasAccount } } });
 
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     const bool isRestricted = CurrentGame().RefusesCustomData;

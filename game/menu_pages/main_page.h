@@ -15,7 +15,7 @@ class CMainPage : public CGameMenusPart {
     void MenuProfileAdvanced();
     // A friend plays on a server: that is where the player wants to go. Asked before the main page, which forgets it.
     bool JoinPendingServer();
-    CFastString PendingBuddy;
+    CMwNodRef<CGameCtnNetServerInfo> PendingServer;
     void WarnOfNewerAccount(); // once: what the player changes in it is lost
 
 private:

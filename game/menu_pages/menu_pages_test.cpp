@@ -9,7 +9,6 @@
 #include "game/online/ctn_server_info.h"
 #include "game/online/master_server.h"
 #include "game/online/official_record.h"
-#include "game/players/buddy.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_settings.h"
 #include "game/replays/replay_record.h"
@@ -185,8 +184,8 @@ TEST_F(MenuPages, DoWhatLinksAskForAndGoOn)
     Ask({ .Kind = EKind::AddBuddy, .Texts = { "*REMOVE*bob" } });
     Ask({ .Kind = EKind::AddBuddy, .Texts = { "remove bob" } });
     Ask({ .Kind = EKind::AddFavourite, .Texts = { "home" } });
-    Run();
-    EXPECT_EQ(Run(), EMenuResult::None);
+    const auto agree = [&] { Press(Game->BasicDialogs->Dialogs, "ButtonYes"); };
+    EXPECT_EQ(Run(agree, 30), EMenuResult::None);
     EXPECT_EQ(Platform.Log, "add bob remove bob add remove bob favourite home ");
     EXPECT_TRUE(Game->PendingDrovaCodeActions.empty());
     EXPECT_TRUE(ReplayRecordInfos().GetInfos().empty());
@@ -194,6 +193,7 @@ TEST_F(MenuPages, DoWhatLinksAskForAndGoOn)
     Ask({ .Kind = EKind::AddBuddy, .Texts = { "eve" } });
     EXPECT_EQ(Run([&, isFirst = true]() mutable {
                   if (std::exchange(isFirst, false)) Menus->MenuResult = EMenuResult::Quit;
+                  agree();
               }),
               EMenuResult::Quit)
         << "what he chooses meanwhile";
@@ -214,6 +214,8 @@ TEST_F(MenuPages, MakeRoomForLinks)
     Menus->ShowPage(EMenuPage::Editors);
     EXPECT_TRUE(Menus->ResumeMenus());
     EXPECT_EQ(GetPage(), "FrameMain");
+    for (const char* const login : { "*remove*bob", "eve" }) Game->OnLinkAddBuddy(login);
+    EXPECT_EQ(Game->PendingDrovaCodeActions.size(), 1u) << "only the menus themselves remove friends";
 
     const CMwNodRef<CEditorToClose> editor = new CEditorToClose;
     Game->Editor.SetNod(editor.Get());
@@ -339,11 +341,10 @@ TEST_F(MenuPages, EndAtAnyMomentWithTheirDialogs)
 {
     for (int waits = 0; waits < 4; ++waits) {
         Ask({ .Kind = EKind::AddBuddy, .Texts = { "bob" } });
-        Ask({ .Kind = EKind::InviteBuddy, .Texts = { "nobody" } });
         const auto run = [](CMwNodRef<CGameCtnMenus> menus) -> CMwRoutine { co_await menus->DoMenus(); };
         CMwRoutine routine = run(Menus.Get());
         for (int i = 0; i < waits; ++i) EXPECT_TRUE(routine.Resume());
-        EXPECT_EQ(GetShown(Game->BasicDialogs->Dialogs), waits == 3 ? "FrameMessage" : "");
+        EXPECT_EQ(GetShown(Game->BasicDialogs->Dialogs), waits == 0 ? "" : "FrameAskYesNo");
         routine = {};
         EXPECT_EQ(GetShown(Game->BasicDialogs->Dialogs), "");
         EXPECT_EQ(Menus->MenuResult, EMenuResult::None);
@@ -367,7 +368,10 @@ TEST_F(MenuPages, OptionsOfThePlayerChangeHisProfile)
     }
     Press(Menus->Menus, "ButtonAutoConnect");
     EXPECT_TRUE(Profile->AccountSettings->AutoConnect);
-    EXPECT_TRUE(Find(Menus->Menus, "ButtonDisconnectAccount")->IsReadOnly) << "he is not online";
+    EXPECT_TRUE(Find(Menus->Menus, "ButtonDisconnectAccount")->IsReadOnly) << "he has none";
+    Profile->AccountSettings->OnlineLogin = "ann";
+    Menus->RunAction("MenuProfileAdvanced");
+    EXPECT_FALSE(Find(Menus->Menus, "ButtonDisconnectAccount")->IsReadOnly) << "it may be gone";
 
     config->RefusesCustomData = true;
     Game->SetConfig(config.Get());
@@ -380,6 +384,7 @@ TEST_F(MenuPages, OfferWhatTheTitleHas)
 {
     const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
     Game->Game.Title = title.Get();
+    title->SoloPlaylistFid.Fid = new CSystemFidMemory; // which nobody plays
     const CMwNodRef<CGameCtnCampaign> campaign = new CGameCtnCampaign;
     for (const bool hasCampaign : { false, true, false }) {
         Game->OfficialCampaigns.clear();
@@ -392,13 +397,9 @@ TEST_F(MenuPages, OfferWhatTheTitleHas)
 
 TEST_F(MenuPages, LeadToTheServersOfFriends)
 {
-    CGameBuddy& buddy = Profile->EnsureAccountSettings().FindOrAddBuddy("ann");
     const CMwNodRef<CGameCtnNetServerInfo> server = new CGameCtnNetServerInfo;
-    Menus->Part<CMainPage>().PendingBuddy = "ANN";
-    EXPECT_EQ(Run(), EMenuResult::None) << "she plays nowhere";
     server->SetServerHostName("home");
-    buddy.Server.SetNod(server.Get());
-    Menus->Part<CMainPage>().PendingBuddy = "ANN";
+    Menus->Part<CMainPage>().PendingServer = server;
     EXPECT_EQ(Run(), EMenuResult::PlayAsAsked);
     EXPECT_EQ(Game->ServerRequest.Server, "home");
 }
@@ -451,10 +452,10 @@ TEST_F(MenuPages, SomeComeFromTheNet)
     const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
     title->MenuMainDrovalinkUrl = "http://h.x/home.xml";
     Game->Game.Title = title.Get();
-    Menus->Part<CMainPage>().PendingBuddy = "ann";
+    Menus->Part<CMainPage>().PendingServer = new CGameCtnNetServerInfo;
     Menus->ShowPage(EMenuPage::Home);
     EXPECT_EQ(Menus->CurrentPage, EMenuPage::WebHome);
-    EXPECT_EQ(Menus->Part<CMainPage>().PendingBuddy, "") << "the main page forgets it";
+    EXPECT_FALSE(Menus->Part<CMainPage>().PendingServer) << "the main page forgets it";
     Game->Game.Title = nullptr;
     Menus->CleanAllPages();
 }

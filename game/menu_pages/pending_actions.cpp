@@ -68,13 +68,19 @@ static CFastStringInt TranslateWith(std::u16string_view text, std::u16string_vie
     return FormatArgs(CClassicI18n::s_Instance.Translate(text), { argument });
 }
 
+// Any page may have the link: nobody gets a letter without the player's word.
 static CMwRoutine RunForBuddies(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGamePendingAction action)
 {
     const CFastString& text = action.Texts[0];
+    const bool isRemoved = EqualsNoCase(std::string_view(text).substr(0, kRemovesBuddy.size()), kRemovesBuddy);
+    const bool isLetter = action.Kind == EAction::InviteBuddy || (action.Kind == EAction::AddBuddy && !isRemoved);
     if (action.Kind == EAction::InviteBuddy && !IsValidEmailAddress(text))
         co_await ShowMessage(menus->BasicDialogs, TranslateWith(u"This email address is not valid: %1", Widen(text)));
+    else if (isLetter &&
+             !co_await AskConsent(menus->BasicDialogs,
+                                  { TranslateWith(u"Do you want to invite %1 to be your buddy?", Widen(text)) }))
+        co_return;
     else if (SGameMenusPlatform* const platform = menus->Platform) {
-        const bool isRemoved = EqualsNoCase(std::string_view(text).substr(0, kRemovesBuddy.size()), kRemovesBuddy);
         if (action.Kind == EAction::InviteBuddy)
             co_await platform->InviteBuddy(text);
         else if (action.Kind == EAction::AddFavourite)

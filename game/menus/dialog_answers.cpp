@@ -26,14 +26,25 @@ CMwRoutineOf<bool> AskYesNo(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::SQues
     co_return co_await WaitForAnswer(dialogs, dialogs->DoAskYesNo(question)) == EDialogAnswer::Yes;
 }
 
+static void FocusNo(const CGameDialogs& dialogs)
+{
+    FocusControlOrCardContent(FindControlByName(dialogs.FindDialogFrame("FrameAskYesNo"), "ButtonNo"));
+}
+
+void DoAskConsent(CGameDialogs& dialogs, const CGameDialogs::SQuestion& question)
+{
+    dialogs.DoAskYesNo(question);
+    FocusNo(dialogs);
+}
+
 CMwRoutineOf<bool> AskConsent(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::SQuestion question)
 {
-    if (!dialogs || CurrentGame().IsServer) co_return false;
+    if (!dialogs || CurrentGame().IsServer) co_return question.OnNo(), false;
     const CShownDialog dialog(*dialogs, dialogs->DoAskYesNo(question));
     const CMwNodRef<CGameMenuFrame> frame = dialogs->FindDialogFrame("FrameAskYesNo");
     const auto isAsked = [&] { return dialog.GetAnswer() == EDialogAnswer::None; };
     while (isAsked() && !frame->GetIsVisible()) co_await NextFrame(); // another one still leaves
-    if (isAsked()) FocusControlOrCardContent(FindControlByName(frame.Get(), "ButtonNo"));
+    if (isAsked()) FocusNo(*dialogs);
     while (isAsked()) co_await NextFrame();
     co_return dialog.GetAnswer() == EDialogAnswer::Yes;
 }

@@ -29,7 +29,9 @@ CMwRoutineOf<EDialogAnswer> WaitForAnswer(CMwNodRef<CGameDialogs> dialogs, CGame
                                           u32 timeLimitMs = kNoTimeLimit);
 
 CMwRoutineOf<bool> AskYesNo(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::SQuestion question);
-// For what costs money, uses up a limited change, publishes or writes to others: only the player's own "Yes" counts. So
-// the question begins on "No", for he may be typing just then, and is answered by it where nobody sits.
+// For what costs money, uses up a limited change, publishes, writes to others or deletes for good: only the player's
+// own "Yes" counts. So the question begins on "No", for he may be typing just then, and is answered by it where nobody
+// sits.
 CMwRoutineOf<bool> AskConsent(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::SQuestion question);
+void DoAskConsent(CGameDialogs& dialogs, const CGameDialogs::SQuestion& question); // for screens
 CMwRoutine ShowMessage(CMwNodRef<CGameDialogs> dialogs, CFastStringInt message, CFastStringInt button = u"OK");

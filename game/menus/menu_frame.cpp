@@ -9,7 +9,7 @@
 #include "core/members/member_path.h"
 #include "game/menus/menu.h"
 #include "hms/zone.h"
-#include "input/clicks.h"
+#include "input/desc.h"
 #include "plug/sound/sound.h"
 #include "scene/scene3d.h"
 
@@ -68,14 +68,41 @@ void CGameMenuFrame::FindUrlLinks()
     m_UrlLinks = links.empty() ? nullptr : static_cast<CControlUrlLinks*>(links[0]);
 }
 
+static void FocusQuietly(CControlBase* control)
+{
+    if (!control || control->IsFocusCaptured) return; // it would take all keys
+    CControlBase::s_MuteFocusSound = true;
+    FocusControl(*control);
+    CControlBase::s_MuteFocusSound = false;
+}
+
 void CGameMenuFrame::OnShow()
 {
     m_IsShown = true;
-    CControlBase* const first = FindNextFocusable(2);
-    if (!first || first->IsFocusCaptured) return;
-    s_MuteFocusSound = true;
-    FocusControl(*first);
-    s_MuteFocusSound = false;
+    m_LostFocus.reset();
+    FocusQuietly(FindNextFocusable(2));
+}
+
+// Keys and pads need one. What has gone may come again at its place, as the rows of a list do that is filled anew; else
+// the page begins again.
+void CGameMenuFrame::OnFocusGone()
+{
+    const CControlBase* const focused = GetDeepestFocused();
+    if (focused && focused != this) m_LostFocus = focused->GetLocation().Transl;
+}
+
+void CGameMenuFrame::UpdateDirtyLayout()
+{
+    CControlFrame::UpdateDirtyLayout();
+    const std::optional<GmVec3> place = std::exchange(m_LostFocus, {});
+    if (!place || !m_IsShown || HasFocus()) return;
+    std::vector<CControlBase*> controls;
+    CollectDescendantsOfClass(ClassIdOf<CControlBase>, controls);
+    const auto same = std::ranges::find_if(controls, [&](const CControlBase* control) {
+        constexpr float kNear = 0.001f;
+        return control->CanTakeFocus() && Length(control->GetLocation().Transl - *place) < kNear;
+    });
+    FocusQuietly(same != controls.end() ? *same : FindNextFocusable(2));
 }
 
 CControlStyleSheet* CGameMenuFrame::GetStyleSheet() const
@@ -115,9 +142,14 @@ static u32 GetDirection(const SInputValue& event)
 bool CGameMenuFrame::OnInputEvent(const SInputValue& event)
 {
     const auto held = Hold(this);
-    const bool isPress = event.Value != 0 && AsClick(event).Input == Input("_MouseButLeft");
-    if (isPress && m_UrlLinks && m_UrlLinks->OpenSelectedLink()) return true;
-    if (CControlFrame::OnInputEvent(event)) return true;
+    // Who has typed a text goes on with what comes next.
+    const bool endsText = event.Value != 0 && event.Input == Input("_Return") && HasCapturedFocus();
+    const CControlBase* const typed = endsText ? GetDeepestFocused() : nullptr;
+    const CMwNodRef<CControlBase> next = endsText ? FindNextFocusable(2) : nullptr;
+    if (OpenPressedLink(event) || CControlFrame::OnInputEvent(event)) {
+        if (next && next.Get() != typed && m_IsShown && !HasFocus()) FocusControl(*next);
+        return true;
+    }
     if (!FocusNextInDirection(this, GetDirection(event))) return false;
     PlaySound(UpDownSound.Get());
     return true;

@@ -2,6 +2,8 @@
 
 #include "control/frame.h"
 
+#include <optional>
+
 class CControlUrlLinks;
 
 // A screen of a menu, which shows and hides it. The arrows move the focus to whatever control lies there.
@@ -23,6 +25,8 @@ class CGameMenuFrame : public CControlFrame {
     CControlStyleSheet* GetStyleSheet() const override;
     SControlLinksOwner* GetUrlLinks() const override;
     CControlBase* FindNextFocusable(u32 direction) override;
+    void OnFocusGone() override;
+    void UpdateDirtyLayout() override;
     void PlaceChild(u32 index) override;
     void ArchiveState(CClassicArchive& archive) override;
 
@@ -41,5 +45,6 @@ private:
     EMwParamResult RunOnShowScripts();
 
     bool m_IsShown = false;
+    std::optional<GmVec3> m_LostFocus; // where it was
     CMwNodLink<CControlUrlLinks> m_UrlLinks;
 };

@@ -32,8 +32,8 @@ struct SOnlineProfile {
     std::vector<std::shared_ptr<const SGameStationDesc>> Stations = {};
 };
 
-// What the player wants to be otherwise there. The rest is sent as the master server has told it, and not at all where
-// it has told nothing.
+// What the player wants to be otherwise there. Nothing else is sent: he may have changed it elsewhere since he signed
+// in here.
 struct SOnlineProfileChange {
     CFastStringInt NickName = {}; // empty: stays
     std::optional<CFastString> EMail = {};

@@ -2,6 +2,8 @@
 
 #include "core/archive_fields.h"
 #include "core/members/member_tags.h"
+#include "core/text/encode.h"
+#include "core/text/typed.h"
 #include "game/player_name.h"
 #include "game/players/avatar.h"
 #include "net/master/account_rules.h"
@@ -16,13 +18,13 @@ constexpr SMwEnum kSpectatorModeNames{ "ESpectatorMode", { "Void", "Watcher", "L
 
 MW_CLASS_TABLE(CGameNetPlayerInfo) = {
     .ClassId = 0x0300E000,
-    .MemberTags = kForScripts,
+    .MemberTags = kForScripts | kTyped,
     .Members = {
         FIELD(Name, .Access = kRead),
         FIELD(Login, .Access = kRead),
         FIELD(Language, .Access = kRead),
         FIELD(Description, .Access = kRead),
-        FIELD(ClubLink, .Access = kRead),
+        FIELD(ClubLink, .Access = kRead, .Tags = kForScripts),
         FIELD(Live_IsRegisteredToMasterServer, .Tags = kForTools),
         FIELD(Live_UpdatingCount, .Access = kRead),
         FIELD(Live_UpdateLastTime, .Access = kRead),
@@ -91,6 +93,7 @@ void CGameNetPlayerInfo::SetLogin(const CFastString& login, bool unique)
         name += place;
     }
     Login = NormalizeLogin(name, false);
+    MakeLoginHarmless(Login);
     LoginId.SetName(Login);
 }
 
@@ -114,7 +117,10 @@ void CGameNetPlayerInfo::NetArchive(CClassicArchive& archive, u32 level, bool ex
     DoFields(archive, SpectatorTargetId);
     if (level != kPlayerState) {
         DoFields(archive, Name, ClubLink);
-        if (!archive.IsWriting) NormalizePlayerName(Name);
+        if (!archive.IsWriting) {
+            NormalizePlayerName(Name);
+            UrlEncodeInPlace(ClubLink);
+        }
     }
     if (level == kPlayerAll) ArchiveIdentity(archive);
     u32 furtherSize = 0;
@@ -128,7 +134,11 @@ void CGameNetPlayerInfo::ArchiveIdentity(CClassicArchive& archive)
     CFastString login = Login;
     DoFields(archive, id, Description, Language, login, Address.Ip, Address.Port, TransferPort, TransferKey);
     if (id != PlayerId && PlayerId != SNetPlayerIdPool::kNone) archive.ThrowCorrupted("The record of another player");
-    if (!archive.IsWriting && Login.empty()) SetLogin(login);
+    if (!archive.IsWriting) {
+        MakeOneLine(Description);
+        KeepIdentifierChars(Language, 0);
+        if (Login.empty()) SetLogin(login);
+    }
     bool hasAvatar = bool(Avatar);
     DoFlags(archive, { &hasAvatar, &IsServer, &IsRelay, &IsInactive, &CustomDataDeactivated, &PlaysOnInternet });
     if (hasAvatar) {

@@ -2,7 +2,9 @@
 
 #include "core/archive_fields.h"
 #include "core/gm/gm_random.h"
+#include "core/members/member_tags.h"
 #include "core/text/format.h"
+#include "core/text/typed.h"
 #include "game/current_game.h"
 #include "game/game_state.h"
 #include "game/map/document/challenge.h"
@@ -24,7 +26,7 @@ MW_CLASS_TABLE(CGamePlayerInfo) = {
     .ClassId = 0x0308A000,
     .Factory = MwNew<CGamePlayerInfo>,
     .ScriptDeclareFlags = 0x03, // plain, and persistent ones by modes
-    .MemberTags = kForScripts,
+    .MemberTags = kForScripts | kTyped,
     .Members = {
         FIELD(ZonePath, .Access = kRead),
         FIELD_AS(LadderRank, Ladder.LadderRank, .Access = kRead),
@@ -62,6 +64,7 @@ void CGamePlayerInfo::Reset()
     PlaygroundRoundNum = PlaygroundAux = 0;
     RelatedRecord = {};
     HasSeat = true;
+    Ladder.IsConfirmed = false;
 }
 
 static CFastString KnownCount(u32 count) { return count == SPlayerLadderInfo::kUnknown ? "???" : Grouped(count); }
@@ -170,9 +173,11 @@ void CGamePlayerInfo::NetArchive(CClassicArchive& archive, u32 level, bool extra
         PlaygroundAux = team >> 3;
     }
     if (level == kPlayerState) return;
-    DoFinite(archive, Ladder.LadderScore);
-    DoFinite(archive, Ladder.LadderLastPoints);
-    DoFields(archive, Ladder.LadderWins, Ladder.LadderDraws, Ladder.LadderLosses, Ladder.LadderRank);
+    SPlayerLadderInfo ladder = Ladder;
+    DoFinite(archive, ladder.LadderScore);
+    DoFinite(archive, ladder.LadderLastPoints);
+    DoFields(archive, ladder.LadderWins, ladder.LadderDraws, ladder.LadderLosses, ladder.LadderRank);
+    if (!Ladder.IsConfirmed) Ladder = ladder;
     if (level == kPlayerAll) ArchiveBelongings(archive);
 }
 
@@ -182,11 +187,13 @@ void CGamePlayerInfo::ArchiveBelongings(CClassicArchive& archive)
     if (archive.IsWriting)
         WriteSkins(archive);
     else {
+        MakeOneLine(ZonePath);
         CheckAvatar();
         ReadSkins(archive);
     }
     ArchiveLightTrail(archive);
     DoFields(archive, DateTime, Ladder.LadderTeamName, Ladder.LadderTeamRank, Ladder.LadderTotal);
+    if (!archive.IsWriting) MakeOneLine(Ladder.LadderTeamName);
     if (CGamePlayerInfo* const local = CurrentGame().LocalPlayer.Get(); local && !archive.IsWriting)
         Ladder.LadderTotal = local->Ladder.LadderTotal = std::max(Ladder.LadderTotal, local->Ladder.LadderTotal);
     DoFields(archive, MachineWord, CpuVendorCode, OsVersionCode, TagsSignatureIndex, TagsSignature);

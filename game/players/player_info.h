@@ -27,6 +27,7 @@ struct SPlayerLadderInfo {
     CFastStringInt LadderTeamName;
     u32 LadderTeamRank = kUnknown, LadderTeamCount = 0;
     SPackedDateTime LadderDate;
+    bool IsConfirmed = false; // by the master server: what his own record says no longer counts
 };
 
 // All that is known of a player: also what he drives and shows, where he comes from, and how he ranks.

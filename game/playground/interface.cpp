@@ -26,13 +26,12 @@
 #include "game/resources.h"
 #include "game/scene/game_scene.h"
 #include "game/scene/vehicle_acoustics.h"
-#include "game/session/game_client.h"
 #include "game/session/network.h"
 #include "game/session/play/players_ui.h"
 #include "game/session/players.h"
+#include "game/session/role.h"
 #include "hms/view/viewport.h"
 #include "input/port.h"
-#include "net/socket/address.h"
 #include "plug/font/font.h"
 #include "plug/sound/audio_balance.h"
 #include "scene/pocs/camera.h"
@@ -71,13 +70,6 @@ CGamePlaygroundInterface::CGamePlaygroundInterface(CGamePlayground& playground) 
 
 CGamePlaygroundInterface::~CGamePlaygroundInterface() { Clear(); }
 
-static bool IsServerPrivate(const CGameNetwork* session)
-{
-    const CNetConnection* const server =
-        session && session->Client && !session->IsHosting ? session->Client->GetMainConnection() : nullptr;
-    return server && SockAddrIsPrivate(server->ServerInfo->RemoteTcp);
-}
-
 // Where nobody looks there is no screen, but messages have their sounds all the same.
 void CGamePlaygroundInterface::Attach(CGameCtnApp& app)
 {
@@ -110,7 +102,7 @@ void CGamePlaygroundInterface::Attach(CGameCtnApp& app)
     params.PlaygroundInterface = this;
     params.InputPort = app.InputPort;
     params.ScriptHandler = DrovalinkScriptHandler;
-    params.IsFromPrivateHost = IsServerPrivate(app.Network.Get());
+    params.IsFromPrivateHost = app.Network && IsServerPrivate(*app.Network);
     params.ActionCallback = { *this, &CGamePlaygroundInterface::OnPageAction };
     params.UseXmlPos = params.HasPlainTable = true;
     params.HttpContext = kPageInGame;

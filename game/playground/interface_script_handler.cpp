@@ -1,6 +1,7 @@
 #include "game/playground/interface_script_handler.h"
 
 #include "game/application/ctn_app.h"
+#include "game/drovalink/page.h"
 #include "game/hud/ui_config.h"
 #include "game/menus/ctn_menus.h"
 #include "game/menus/menu.h"
@@ -77,5 +78,6 @@ void CGameScriptHandlerPlaygroundInterface::ShowCurChallengeCard()
     CGameCtnApp* const app = m_Playground ? m_Playground->App : nullptr;
     if (!app || !m_Playground->IsRunning()) return;
     const CGameMenu* const top = app->GetTopMenu();
-    if (!top || (app->Menus && top == app->Menus->Menus.Get())) m_MapCard.Start(app->DialogDisplayChallengeCard());
+    const bool hasRoom = !top || (app->Menus && top == app->Menus->Menus.Get());
+    if (hasRoom && (!GetPage() || GetPage()->TakeUserAction())) m_MapCard.Start(app->DialogDisplayChallengeCard());
 }

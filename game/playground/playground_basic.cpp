@@ -186,8 +186,8 @@ SInputActionMap* CGamePlaygroundBasic::CreateActionMap(CInputPort& port)
     return map;
 }
 
-// Who writes a line needs the keys that actions are bound to. What is left of a frame is dropped with each change, so
-// that the key that opens the chat does not write, and the one that ends the line does nothing else.
+// Who writes a line needs the keys that actions are bound to. With each change the port begins anew after the event that
+// brought it: the key that opens the chat does not write, and the one that ends the line does nothing else.
 bool CGamePlaygroundBasic::TakeKeys()
 {
     CInputPort* const port = App->InputPort.Get();

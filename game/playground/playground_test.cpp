@@ -534,6 +534,13 @@ TEST_F(Playground, PlayersChat)
     Press(SDL_SCANCODE_RETURN);
     EXPECT_EQ(session.Chat.Texts[0], u"yo");
     EXPECT_FALSE(Find("EntryChat")->HasFocus());
+    for (const auto& [key, letter] :
+         { std::pair(SDL_SCANCODE_T, "t"), { SDL_SCANCODE_H, "h" }, { SDL_SCANCODE_I, "i" } })
+        Key(key, true), type(letter), Key(key, false);
+    Press(SDL_SCANCODE_RETURN);
+    Frames(4);
+    EXPECT_EQ(session.Chat.Texts[0], u"hi") << "all in one long frame";
+    EXPECT_FALSE(Find("EntryChat")->HasFocus());
     Press(SDL_SCANCODE_RETURN);
     EXPECT_TRUE(Find("EntryChat")->HasFocus());
     Press(SDL_SCANCODE_ESCAPE);

@@ -286,7 +286,7 @@ void CGameCtnReplayRecord::CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc
     for (const auto& ghost : Ghosts) ghost->CollectFileRefs(files);
     if (Clip) GetCutScene()->CollectFileRefs(files);
     if (const CGameCtnChallenge* const map = GetChallenge()) {
-        const auto packs = map->CollectDependencies().Packs;
+        const auto packs = map->CollectPacks();
         files.insert(files.end(), packs.begin(), packs.end());
     }
 }

@@ -12,7 +12,7 @@
 MW_CLASS_TABLE(CGameHighScore) = {
     .ClassId = 0x03047000,
     .Factory = MwNew<CGameHighScore>,
-    .MemberTags = kReadByScripts,
+    .MemberTags = kReadByScripts | kTyped,
     .Members = {
         FIELD(Name, SET(SetName)),
         FIELD(Time),

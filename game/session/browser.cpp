@@ -67,9 +67,12 @@ void CGameServerBrowser::AddLanServer(CNetServerInfo& answer)
     const SSockAddr& address = answer.RemoteTcp;
     const bool isKnown = std::ranges::any_of(servers, [&](const auto& each) { return each->Address == address; });
     if (BrowserNow() - m_SearchStart > kSearchTime || isKnown || m_Queries.size() >= kMostQueries) return;
-    // The same one on another way: two servers of one computer have different ports.
+    // This computer's on another way: two servers here have different ports.
+    const auto isHere = [own = ListHostAddresses()](const SSockAddr& place) {
+        return SockAddrIsLoopback(place) || std::ranges::find(own, place.Ip) != own.end();
+    };
     const auto former = std::ranges::find_if(servers, [&](const auto& each) {
-        return each->Address.Port == address.Port && EqualsNoCase(each->NetHostName, answer.HostName);
+        return each->Address.Port == address.Port && isHere(each->Address) && isHere(address);
     });
     if (former != servers.end()) Forget(**former);
     const CMwNodRef<CGameNetServerInfo> server = m_Session.CreateServerInfo();

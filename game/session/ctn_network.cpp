@@ -197,11 +197,7 @@ const SGameCtnMapOverrides* CGameCtnNetwork::GetMapOverrides() const
     return IsHosting ? ForcedContent.get() : ServerOverrides.get();
 }
 
-void CGameCtnNetwork::OnRoundStarted()
-{
-    m_RoundStart = CMwCmdBufferCore::s_Instance->Timer.NowMs;
-    RoundMustEnd = false;
-}
+void CGameCtnNetwork::OnRoundStarted() { m_RoundStart = CMwCmdBufferCore::s_Instance->Timer.NowMs; }
 
 void CGameCtnNetwork::OnRoundEnded()
 {
@@ -270,6 +266,7 @@ void CGameCtnNetwork::Tick()
     if (IsInNetworkGame && !IsHosting) SendTimeSync();
     LoadReceivedTags();
     MapContent->UpdateDownloads();
+    MapFile->AnswerRequests();
     ShowVoteLine();
     if (!IsHosting) return;
     Maps->TellChanges();

@@ -20,6 +20,7 @@
 #include "game/session/rounds/map_content.h"
 #include "game/session/rounds/seats.h"
 #include "game/session/rounds/surroundings.h"
+#include "game/session/sending.h"
 #include "game/session/server_lists.h"
 #include "game/session/tools/mode_services.h"
 #include "game/session/tuning.h"
@@ -225,6 +226,11 @@ void CGameCtnNetwork::OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos)
     player->ZonePath = infos.ZonePath;
     player->Ladder.LadderRank = infos.LadderRank;
     player->Ladder.LadderScore = float(infos.LadderPoints);
+    if (IsServer && player != LocalPlayer.Get()) {
+        player->Ladder.IsConfirmed = true;
+        const CFastString refusal = CheckPlayer(*player); // until now he has counted his points himself
+        if (!refusal.empty()) return void(SendAdminMessage(*this, refusal, {}, player->GetPlayerId()));
+    }
     if (IsServer) ComputeLadderLevels(*this);
     const CGameLeagueManager* const zones = CurrentGame().Zones.Get();
     player->ZoneLeague = zones ? zones->FindLeagueByZonePath(infos.ZonePath) : nullptr;

@@ -25,6 +25,8 @@ bool CGameNetFileTransfer::IsSessionConnection(const CNetConnection& connection)
            (m_Session.Server && std::ranges::any_of(m_Session.Server->Players, isIt));
 }
 
+bool CGameNetFileTransfer::IsAmongNeighbours() const { return IsServerPrivate(m_Session); }
+
 void CGameNetFileTransfer::SetPlayer(const SPeer& player)
 {
     for (const auto& peer : IPSources)

@@ -10,6 +10,7 @@ class CGameNetFileTransfer : public CNetFileTransfer {
 
     explicit CGameNetFileTransfer(CGameNetwork& session);
     bool IsSessionConnection(const CNetConnection& connection) const override;
+    bool IsAmongNeighbours() const override;
 
     // A player has one address. Whoever was known by another one is a stranger from then on.
     void SetPlayer(const SPeer& player);

@@ -8,6 +8,7 @@
 #include "game/online/server_info.h"
 #include "game/peer_versions.h"
 #include "game/session/file_transfer.h"
+#include "game/session/messages/game_form.h"
 #include "game/session/messages/time_sync_form.h"
 #include "game/session/network.h"
 #include "game/session/players.h"
@@ -53,6 +54,17 @@ void CGameNetServer::SendToAll(CNetNod& form, const SNetServerConnection* except
     if (!others.empty()) SendForm(others, form);
 }
 
+bool CGameNetServer::AnswerAtLength(SNetServerConnection& client, CGameNetForm& form)
+{
+    SGameConnectionInfo& info = InfoOf(client);
+    if (!info.LongAnswer.expired()) return false;
+    const auto onItsWay = std::make_shared<char>(); // the message holds it until it is sent
+    info.LongAnswer = onItsWay;
+    form.Sender = CGameNetForm::kServer;
+    form.Target = info.PlayerId;
+    return SendForm(client, form, [onItsWay](u32, ENetChannel) {});
+}
+
 void CGameNetServer::Dismiss(SNetServerConnection& client, const CFastString& reason)
 {
     u32 budget = 4096;
@@ -84,6 +96,13 @@ bool CGameNetServer::CheckIdentityRequest(CNetConnection& connection, CFastStrin
     return false;
 }
 
+static bool IsLoginOfPlayer(const CFastString& login)
+{
+    CFastString harmless = login;
+    MakeLoginHarmless(harmless);
+    return harmless == login && !NormalizeLogin(login, false).empty();
+}
+
 bool CGameNetServer::CheckRequest(CNetConnection& connection, const CNetRequestData& request, CFastString* answer)
 {
     if (request.Kind == 0) return true; // he looks for a server, or brings a notice: no player
@@ -94,7 +113,7 @@ bool CGameNetServer::CheckRequest(CNetConnection& connection, const CNetRequestD
     else if (IsOlderBuild(player.ExeBuild, kOldestClientVersion) ||
              IsOlderBuild(player.ExeBuild, GameNetTuning.MinClientBuild))
         *answer = "Please upgrade: your exe version does not match the server version.";
-    else if (NormalizeLogin(player.Login, false).empty()) // his record would name somebody else
+    else if (!IsLoginOfPlayer(player.Login)) // his record would name somebody else
         *answer = kCorruptedLogin;
     else
         *answer = m_Session.CheckJoinRequest(*connection.ClientInfo, player);
@@ -204,7 +223,6 @@ void CGameNetServer::OnDisconnected(SNetServerConnection& client, const CFastStr
         return player == Players.end() ? nullptr : *player;
     }();
     std::erase(Players, held);
-    if (m_Session.Chat.Router == &InfoOf(client).Caller) m_Session.Chat.Router = nullptr;
     if (m_Session.FileTransfer) m_Session.FileTransfer->OnConnectionClosed(*client.Connection);
     if (held && m_Session.IsServer) OnPlayerConnectionClosed(m_Session, InfoOf(client).PlayerId);
 }
@@ -227,24 +245,16 @@ void CGameNetServer::HandleForm(CNetNod& form, SNetServerConnection& client)
     }
 }
 
-// They take the server's time: whoever asks for more than a program of his would is sent away, and what he is answered
-// in a second fits one message.
+// They take the server's time: whoever asks for more than a program of his would is sent away.
 bool CGameNetServer::RunRemoteCall(SNetServerConnection& client, const CFastString& request, CFastString* response)
 {
     constexpr u32 kMostBytes = 0x10000, kMostPerSecond = 10;
     SGameConnectionInfo& info = InfoOf(client);
     const u32 second = GetNow() / 1000;
-    if (std::exchange(info.CallSecond, second) != second) {
-        info.CallCount = 0;
-        info.Caller.MostAnswered = CNetFormRpcCall::kMaxText;
-    }
+    if (std::exchange(info.CallSecond, second) != second) info.CallCount = 0;
     if (request.size() > kMostBytes || ++info.CallCount > kMostPerSecond)
         throw CClassicBufferException{ 0, u"Too many remote calls" };
-    info.Caller.Origin = "player " + info.Login;
-    const bool isDone = RpcProcessRequest(request, response, info.Caller);
-    u32& room = info.Caller.MostAnswered;
-    room = isDone ? room - std::min(room, u32(response->size())) : 0;
-    return isDone;
+    return RpcProcessRequest(request, response, info.Caller);
 }
 
 void CGameNetServer::HandleFormAtOnce(CNetNod& form, SNetServerConnection& client)

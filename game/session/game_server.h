@@ -5,6 +5,9 @@
 #include "net/remote/remote_control.h"
 #include "net/session/server.h"
 
+#include <optional>
+
+class CGameNetForm;
 class CGameNetwork;
 
 // What a server knows of whoever is connected.
@@ -20,8 +23,10 @@ struct SGameConnectionInfo : SNetServerConnection::SData {
     CFastString Login, ExeBuild;
     SSha256 PlayerUid = {};
     std::vector<u8> Challenge; // that he has to sign
-    SRpcUser Caller{ .Level = kRpcUser };
+    SRpcUser Caller{ .Level = kRpcPlayer };
     u32 CallSecond = 0xFFFFFFFF, CallCount = 0; // of his remote calls
+    std::optional<CMwId> WantedMap;             // that he has asked for
+    std::weak_ptr<void> LongAnswer;             // on its way to him
 };
 inline SGameConnectionInfo& InfoOf(const SNetServerConnection& client)
 {
@@ -36,6 +41,8 @@ public:
 
     SNetServerConnectionRef FindPlayer(u8 playerId) const; // null: nobody with that id is connected
     void SendToAll(CNetNod& form, const SNetServerConnection* except = nullptr);
+    // What players ask for may be long: each gets one such answer at a time. False: not now.
+    bool AnswerAtLength(SNetServerConnection& client, CGameNetForm& form);
     void Dismiss(SNetServerConnection& client, const CFastString& reason); // once he has got what was sent to him
 
     std::vector<SNetServerConnectionRef> Players; // who was let in

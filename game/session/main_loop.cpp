@@ -5,7 +5,6 @@
 #include "game/application/ctn_app.h"
 #include "game/application/menu_sounds.h"
 #include "game/image_overlay.h"
-#include "game/menus/dialogs.h"
 #include "game/online/master_server.h"
 #include "game/online/server_info.h"
 #include "game/players/net_player_info.h"
@@ -18,6 +17,7 @@
 #include "game/session/play/chat.h"
 #include "game/session/players.h"
 #include "game/session/role.h"
+#include "game/session/rounds/dialogs.h"
 #include "game/session/sending.h"
 #include "game/session/server_lists.h"
 #include "game/session/tools/votes.h"
@@ -35,46 +35,20 @@ using ENext = CGameNetwork::ENext;
 
 u32 Now() { return CMwCmdBufferCore::s_Instance->Timer.NowMs; }
 
-// A dialog that does not outlive whoever shows it. Without dialogs it is answered.
-class CShownDialog {
-public:
-    explicit CShownDialog(CGameDialogs::CAnswer answer = nullptr) : m_Answer(std::move(answer)) {}
-    CShownDialog(CShownDialog&&) = default;
-    CShownDialog& operator=(CShownDialog&& other) noexcept
-    {
-        std::swap(m_Answer, other.m_Answer);
-        return *this;
-    }
-    ~CShownDialog()
-    {
-        if (m_Answer && m_Dialogs) m_Dialogs->HideDialog(m_Answer);
-    }
-    bool IsAnswered() const { return !m_Answer || !m_Dialogs || *m_Answer != EDialogAnswer::None; }
-
-private:
-    CGameDialogs::CAnswer m_Answer;
-    CMwNodLink<CGameDialogs> m_Dialogs = CurrentGame().Dialogs;
-};
-
-CShownDialog ShowMessage(const CFastStringInt& text)
+// Nobody may sit before a machine that is led by tools: what they ask for ends the message.
+CMwRoutine AskToConfirm(const CGameNetwork& session, CFastStringInt text)
 {
-    CGameDialogs* const dialogs = CurrentGame().IsServer ? nullptr : CurrentGame().Dialogs.Get();
-    if (dialogs) return CShownDialog(dialogs->DoMessage(text, u"OK"));
-    Log(ToUtf8(I18nSkipContextTag(text)));
-    return CShownDialog();
+    const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
+    if (CurrentGame().IsServer || !CurrentGame().Dialogs) Log(ToUtf8(I18nSkipContextTag(text)));
+    const CShownDialog shown(*dialogs, dialogs->DoMessage(text, u"OK"));
+    const auto isAsked = [&] { return session.App && session.App->ServerRequest.Kind != SGameServerRequest::None; };
+    while (shown.GetAnswer() == EDialogAnswer::None && !isAsked()) co_await NextFrame();
 }
 
-CMwRoutine AskToConfirm(CFastStringInt text)
-{
-    const CShownDialog shown = ShowMessage(text);
-    while (!shown.IsAnswered()) co_await NextFrame();
-}
-
-// Nobody cancels what a server does.
 CShownDialog ShowWait(const CFastStringInt& text)
 {
-    CGameDialogs* const dialogs = CurrentGame().IsServer ? nullptr : CurrentGame().Dialogs.Get();
-    return CShownDialog(dialogs ? dialogs->DoWaitMessage({ .Message = text, .Abort = u"Cancel" }) : nullptr);
+    const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
+    return CShownDialog(*dialogs, dialogs->DoWaitMessage({ .Message = text, .Abort = u"Cancel" }));
 }
 
 // What has to happen at the end also happens when the main loop is destroyed before.
@@ -142,7 +116,8 @@ CMwRoutine Host(CGameNetwork& session)
     session.LocalPlayer->IsReferee = false; // on the last server, perhaps
     EnterSession(session, *session.LocalPlayer, CurrentGame().Profile.Get());
     if (s_IsWarned || !SockAddrIsPrivate(session.Server->Info->LocalTcp) || !IsPlayingOnInternet(session)) co_return;
-    co_await AskToConfirm(u" - Warning! - \nYou seem to be on a private network.\nUnless you have configured your "
+    co_await AskToConfirm(session,
+                          u" - Warning! - \nYou seem to be on a private network.\nUnless you have configured your "
                           u"NAT,\nother players on internet will not be\nable to join in...");
     s_IsWarned = true;
 }
@@ -152,16 +127,17 @@ CMwRoutine Join(CGameNetwork& session, CGameNetwork::SMenuChoice choice)
     session.ErrorText.clear();
     session.IsJoinRefused = false;
     const CShownDialog wait = ShowWait(u"Joining server...");
-    const bool canCancel = !wait.IsAnswered();
+    const auto isCancelled = [&] { return wait.GetAnswer() == EDialogAnswer::Yes; };
     session.IsInNetworkGame = session.FileTransfer->WaitForDownload = true;
     EnterSession(session, *session.LocalPlayer, CurrentGame().Profile.Get());
     session.Visit = std::make_unique<CGameVisit>(session, *choice.Server);
     session.Browser->JoinServer(*choice.Server, choice.Role, choice.Password);
     ApplyNetRates(session);
     const auto isThere = [&] { return IsInGame(session) && IsServerStateIn(session, kNetAnyGame); };
-    while (!isThere() && !session.IsJoinRefused && !(canCancel && wait.IsAnswered())) co_await NextFrame();
-    if (canCancel && wait.IsAnswered()) LeaveServer(session);
-    if (session.IsJoinRefused && session.ErrorText.empty() && !(canCancel && wait.IsAnswered()))
+    while (!isThere() && !session.IsJoinRefused && !isCancelled()) co_await NextFrame();
+    if (isCancelled())
+        LeaveServer(session);
+    else if (session.IsJoinRefused && session.ErrorText.empty())
         session.ErrorText = u"Could not connect.";
     if (!IsInGame(session)) co_return;
     if (!session.IsServer) {
@@ -176,7 +152,8 @@ CMwRoutine CheckUdp(CGameNetwork& session)
     session.Browser->CancelServerQueries();
     const CNetConnection* const server = session.Client->GetMainConnection();
     if (server && (server->GetStateClass() == CNetConnection::SettingUp || server->UdpOk)) co_return;
-    co_await AskToConfirm(u"Could not establish UDP connection:\nFalling back to TCP only.\nTo improve your online "
+    co_await AskToConfirm(session,
+                          u"Could not establish UDP connection:\nFalling back to TCP only.\nTo improve your online "
                           u"experience,\ntry configuring your firewall!");
 }
 
@@ -193,12 +170,11 @@ CMwRoutine FetchBlackList(CGameNetwork& session)
     } download{ session.MasterServer.Get(), {} };
     Log("Getting remote blacklist...");
     const CShownDialog wait = ShowWait(u"Get remote blacklist...");
-    const bool canCancel = !wait.IsAnswered();
+    const auto isCancelled = [&] { return wait.GetAnswer() == EDialogAnswer::Yes; };
     const bool isStarted =
         download.MasterServer && download.MasterServer->StartGet(&download.Running, session.Settings.BlackListUrl, {});
     const u32 start = Now();
-    while (isStarted && !download.Running->Finished && Now() - start < kLongest && !(canCancel && wait.IsAnswered()))
-        co_await NextFrame();
+    while (isStarted && !download.Running->Finished && Now() - start < kLongest && !isCancelled()) co_await NextFrame();
     const bool hasCome = isStarted && download.Running->Finished && download.Running->ErrorCode == 0;
     const bool isRead = hasCome && session.Lists->Black.AddFromXml(download.Running->Data) != CGameLoginFile::Damaged;
     Log(isRead ? "...OK" : "...Failed");
@@ -213,20 +189,16 @@ CMwRoutineOf<bool> StartRound(CGameNetwork& session)
         ++session.ServerInfo->ChallengeSequenceNumber;
         session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::State);
         SendServerInfo(session);
-    } else {
-        const bool hasBegun = co_await WaitUntil(
-            [&] { return !IsPlaying(session) || number() > local.ChallengeSequenceNumber; }, GameNetTuning.RoundWait);
-        if (!hasBegun || !IsPlaying(session)) co_return false;
-    }
+    } else if (!co_await WaitForServer(session, [&] { return number() > local.ChallengeSequenceNumber; }))
+        co_return false;
     local.ChallengeSequenceNumber = number();
     SetGameState(session, kNetPreparing, !session.IsHosting);
     MemberOf(session, local).IsPending = true;
     const auto isReady = [&] {
-        return MemberOf(session, local).Sync == SGameNetMember::Synchronised || !IsPlaying(session) ||
+        return MemberOf(session, local).Sync == SGameNetMember::Synchronised ||
                number() > local.ChallengeSequenceNumber;
     };
-    co_await WaitUntil(isReady, GameNetTuning.RoundWait);
-    if (!IsPlaying(session)) co_return false;
+    if (!co_await WaitForServer(session, isReady)) co_return false;
     session.Client->TimeSync.Threshold = GameNetTuning.ClockThreshold;
     session.Client->TimeSync.Smoothing = GameNetTuning.ClockSmoothing;
     session.Client->TimeSync.Lookahead = GameNetTuning.ClockLookahead;
@@ -259,28 +231,19 @@ CMwRoutineOf<ENext> PlayRound(CGameNetwork& session)
     co_return next;
 }
 
-// Tells the player why the game is over. Without a known reason nobody has to answer.
+// Why the game is over is told in the menus: there it holds up nobody.
 CMwRoutineOf<ENext> EndRound(CGameNetwork& session, CEnding<ENext>& roundEnd, bool mustLeave)
 {
-    CShownDialog shown;
     const CFastStringInt reason = std::exchange(session.ErrorText, {});
-    const bool goesOn = session.IsHosting || (!mustLeave && IsPlaying(session));
-    if (goesOn && mustLeave && !reason.empty())
-        shown = ShowMessage(reason);
-    else if (!goesOn && !(reason.empty() && session.IsQuitting))
-        shown = ShowMessage(reason.empty() ? u"The match was interrupted.\nReturning to menus."
-                                           : FormatArgs(u"The match was interrupted:\n%1\nReturning to menus.",
-                                                        { I18nSkipContextTag(reason) }));
+    const bool isInterrupted = !session.IsHosting && (mustLeave || !IsPlaying(session));
     const ENext next = co_await roundEnd.Start();
     roundEnd.SetDue(false);
-    while (!reason.empty() && !shown.IsAnswered()) co_await NextFrame();
+    if (isInterrupted && !reason.empty())
+        session.ErrorText =
+            FormatArgs(u"The match was interrupted:\n%1\nReturning to menus.", { I18nSkipContextTag(reason) });
+    else if (mustLeave)
+        session.ErrorText = reason;
     co_return next;
-}
-
-CMwRoutineOf<bool> WaitForServer(CGameNetwork& session, std::function<bool()> isReady)
-{
-    co_await WaitUntil([&] { return isReady() || !IsInGame(session); }, GameNetTuning.SetUpWait);
-    co_return IsInGame(session) && isReady();
 }
 
 CMwRoutine PlayGame(CGameNetwork& session, CGameNetwork::SMenuChoice choice, CEnding<ENext>& roundEnd)
@@ -332,7 +295,7 @@ CMwRoutine PlayGames(CGameNetwork& session, CEnding<void>& gameEnd, CEnding<ENex
     for (;;) {
         ReturnToMenus(session);
         co_await NextFrame();
-        if (!session.ErrorText.empty()) co_await AskToConfirm(std::exchange(session.ErrorText, {}));
+        if (!session.ErrorText.empty()) co_await AskToConfirm(session, std::exchange(session.ErrorText, {}));
         session.IsJoinRefused = false;
         if (session.IsQuitting) co_return;
 
@@ -386,6 +349,6 @@ CMwRoutine CGameNetwork::MainLoop()
     if (EnableNetwork(*this, true))
         co_await PlayGames(*this, gameEnd, roundEnd);
     else
-        co_await AskToConfirm(u"Could not initialize the network.");
+        co_await AskToConfirm(*this, u"Could not initialize the network.");
     roundEnd.SetDue(false); // nobody has aborted it
 }

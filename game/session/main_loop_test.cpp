@@ -209,7 +209,11 @@ struct SHostAndGuest {
     {
         Host.Frame();
         Host.Do([&] { m_HostLoop.Resume(); });
-        Guest.Frame();
+        StepGuest();
+    }
+    void StepGuest(u32 ms = 10)
+    {
+        Guest.Frame(ms);
         Guest.Do([&] { m_GuestLoop.Resume(); });
     }
     template <class F> bool StepUntil(F isTrue)
@@ -272,8 +276,18 @@ TEST(GameMainLoop, WhoIsKickedReadsWhy)
     game.Guest.Do(
         [&] { CMwCmdBufferCore::s_Instance->GetBuffer(kMomentUpdate).AddFastCall(MwBind<&SPoll::Run>(poll)); });
     game.Host.Do([&] { KickPlayer(*game.Host, *game.FindGuest(), u"Too slow"); });
-    ASSERT_TRUE(game.StepUntil([&] { return !game.Guest->IsInNetworkGame; }));
-    EXPECT_NE(game.Log.Text.find("Too slow"), CFastString::npos) << game.Log.Text;
+    const auto isTold = [&] { return game.Log.Text.find("Too slow") != CFastString::npos; };
+    EXPECT_TRUE(game.StepUntil(isTold)) << game.Log.Text;
+    EXPECT_FALSE(game.Guest->IsInNetworkGame);
+}
+
+TEST(GameMainLoop, GuestsWaitForAServerThatIsBusy)
+{
+    SHostAndGuest game;
+    ASSERT_NO_FATAL_FAILURE(game.Join(kNetSetUp));
+    ASSERT_FALSE(IsPlaying(*game.Guest));
+    for (int seconds = 0; seconds < 60; ++seconds) game.StepGuest(1000);
+    EXPECT_TRUE(game.StepUntil([&] { return game.Guest->LocalPlayer->State == kNetPlaying; })) << game.Log.Text;
 }
 
 TEST(GameMainLoop, NobodyWaitsForAServerThatIsGone)

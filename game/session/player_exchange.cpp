@@ -71,6 +71,7 @@ void ApplyRole(CGameNetPlayerInfo& player, const SGameConnectionInfo& info)
     player.IsReferee = info.Role == EGameRole::Referee;
     player.HasSeat = info.Role == EGameRole::Player; // he has a seat, whether he plays or watches
     player.WishSpectator |= !player.HasSeat;
+    player.IsRelay = false; // else he would hide
 }
 
 } // namespace
@@ -84,7 +85,7 @@ void ReadPlayerInfoOfClient(CGameNetwork& session, CClassicArchive& archive, SNe
     const u8 level = ReadLevel(archive);
     CMwNodRef<CGameNetPlayerInfo> player(FindPlayerInfoById(session, id));
     const bool isNew = !player;
-    const bool wasSynchronised = player && WasSynchronised(*player);
+    const bool wasSynchronised = player && WasSynchronised(*player), wasWatching = player && player->WishSpectator;
     if (isNew) {
         if (level != kPlayerAll) return;
         if (session.LocalPlayer && session.LocalPlayer->GetLogin() == info.Login)
@@ -105,9 +106,11 @@ void ReadPlayerInfoOfClient(CGameNetwork& session, CClassicArchive& archive, SNe
     ApplyRole(*player, info);
     if (player->Address.Ip >> 24 == 0 || player->Address.Ip == 0xFFFFFFFF) player->Address.Ip = client.Peer.Ip;
     player->MarkChanged();
-    if (isNew) {
+    if (isNew || (wasWatching && !player->WishSpectator)) {
         const CFastString refusal = session.CheckPlayer(*player);
         if (!refusal.empty()) return void(SendAdminMessage(session, refusal, {}, id));
+    }
+    if (isNew) {
         if (!session.AdmitPlayer(*player)) return DisconnectPlayer(session, id);
         SendPlayerInfosTo(session, client);
         SendServerInfo(session, &client);

@@ -19,6 +19,7 @@ struct SGameNetMember {
     bool HearsOfBuddies = true; // who come online
     u32 TimeSyncCount = 0, LastTimeSync = 0;
     bool IsAnnounced = false; // to the local player
+    bool IsAwaited = true;    // before a round; not after it was in vain
 };
 struct SGameNetMembers {
     std::unordered_map<const CGameNetPlayerInfo*, SGameNetMember> All;

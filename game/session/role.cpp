@@ -343,6 +343,13 @@ bool IsLanMode(const CGameNetwork& session)
     return session.App && session.App->CommandLine.GetOptionBool("/lan", false);
 }
 
+bool IsServerPrivate(const CGameNetwork& session)
+{
+    const CNetConnection* const server =
+        session.Client && !session.IsHosting ? session.Client->GetMainConnection() : nullptr;
+    return server && SockAddrIsPrivate(server->ServerInfo->RemoteTcp);
+}
+
 bool IsPlayingOnInternet(const CGameNetwork& session)
 {
     return IsConnectedToMasterServer(session) && session.MasterServer->IsPlayingOnline;

@@ -27,6 +27,7 @@ bool IsInGame(const CGameNetwork& session);  // hosts one, or is connected to on
 bool IsPlaying(const CGameNetwork& session); // and may take part
 CFastString GetCurrentTitleId();             // servers of others have to wait until the application has changed it
 bool IsLanMode(const CGameNetwork& session);
+bool IsServerPrivate(const CGameNetwork& session);     // it is in this network, and may name addresses there
 bool IsPlayingOnInternet(const CGameNetwork& session); // logins are proven
 bool IsRelayReady(const CGameNetwork& session);
 

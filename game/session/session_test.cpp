@@ -183,17 +183,19 @@ TEST_F(GameSession, NobodyPlaysUnseen)
     EXPECT_EQ(ada.ListPlayers(), Host.ListPlayers());
 }
 
-// With a login of blanks his record could name anybody.
+// With a login of blanks his record could name anybody, and with tags it would act in the pages of all.
 TEST_F(GameSession, EverybodyHasALogin)
 {
-    CMachine& ada = Add("ada");
-    const auto request = std::make_shared<SGameRequestData>();
-    request->Login = " ";
-    request->NetVersion = "392";
-    request->ExeBuild = "v2012-12-20 (3.3.0)";
-    Connect(ada, request);
-    Run(10);
-    EXPECT_EQ(ToUtf8(ada->ErrorText), "Could not connect: \nCorrupted login.");
+    for (const char* login : { " ", "\"/><script>main(){}</script>", "a&b", "a\nb", "$l[http://a]b" }) {
+        CMachine& ada = Add("ada");
+        const auto request = std::make_shared<SGameRequestData>();
+        request->Login = login;
+        request->NetVersion = "392";
+        request->ExeBuild = "v2012-12-20 (3.3.0)";
+        Connect(ada, request);
+        Run(10);
+        EXPECT_EQ(ToUtf8(ada->ErrorText), "Could not connect: \nCorrupted login.") << login;
+    }
 }
 
 TEST_F(GameSession, WhoGivesUpJoiningKnowsWhy)
@@ -407,6 +409,21 @@ TEST(GameSessions, ServersAreFound)
         for (CMachine* machine : { &first, &second, &seeker }) machine->Frame();
     EXPECT_TRUE(joined->QuickInfoReceived);
     EXPECT_EQ(seeker->OnlineServers.size(), count);
+
+    // Cloned computers have one name. This one answers at each of its addresses.
+    seeker.Do([&] {
+        const auto countWith = [&](u32 ip) {
+            CNetServerInfo answer;
+            answer.HostName = "desk";
+            answer.RemoteTcp = { ip, 2399 };
+            seeker->Browser->AddLanServer(answer);
+            return std::ranges::count(seeker->OnlinePlayers, 2399, [](const auto& each) { return each->Address.Port; });
+        };
+        EXPECT_EQ(countWith(SockAddrFromOctets(127, 0, 0, 1).Ip), 1);
+        EXPECT_EQ(countWith(ListHostAddresses().front()), 1);
+        EXPECT_EQ(countWith(SockAddrFromOctets(198, 51, 100, 1).Ip), 2);
+        EXPECT_EQ(countWith(SockAddrFromOctets(198, 51, 100, 2).Ip), 3);
+    });
 
     CNetServerInfo late;
     late.RemoteTcp = { 0x0A000001, 2350 };

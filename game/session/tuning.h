@@ -5,7 +5,6 @@
 
 // What titles and the master server may set differently.
 struct SGameNetTuning {
-    u32 SetUpWait = 30000, RoundWait = 30000; // ms, for the server
     float ClockThreshold = 2500, ClockSmoothing = 0.8f;
     u32 ClockLookahead = 4000;
     u32 RelayDelay = 1000; // ms: by so much the players of a relay are behind

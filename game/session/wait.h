@@ -5,6 +5,8 @@
 
 #include <functional>
 
+class CGameNetwork;
+
 // Waits until it holds; false when that takes too long.
 inline CMwRoutineOf<bool> WaitUntil(std::function<bool()> holds, u32 time = 0xFFFFFFFF)
 {
@@ -16,6 +18,10 @@ inline CMwRoutineOf<bool> WaitUntil(std::function<bool()> holds, u32 time = 0xFF
     }
     co_return true;
 }
+
+// What another machine has to do first is waited for as long as the line to it stands: after a while the player may
+// cancel. False: he has, or the line is gone.
+CMwRoutineOf<bool> WaitForServer(CGameNetwork& session, std::function<bool()> isDone);
 
 // Whether something has stood still for so long that nobody waits for it any more.
 class CStandstill {

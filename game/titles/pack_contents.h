@@ -12,6 +12,8 @@ public:
         CMwNodRef<CSystemFids> Folder; // its name in the pack counts from there
         bool IsPublic = false;         // others may see it before they have the pack
         bool IsVisible = false;        // in lists
+
+        bool operator==(const SEntry&) const = default;
     };
 
     // Without a folder, that of the user: the file will stand where it stands now. False for files of others, and for

@@ -18,8 +18,8 @@ MW_CLASS_TABLE(CGameDrovaTitle) = {
     .Members = {
         VALUE(CFastString, TitleId, .Access = kRead, .Tags = kReadByScripts, GET(GetTitleId)),
         VALUE(CFastString, BaseTitleId, .Access = kRead, .Tags = kReadByScripts, GET(GetBaseTitleId)),
-        FIELD(Name, .Tags = kReadByScripts),
-        FIELD(Desc, .Tags = kReadByScripts),
+        FIELD(Name, .Tags = kReadByScripts | kTyped),
+        FIELD(Desc, .Tags = kReadByScripts | kTyped),
         FIELD(Url, .Tags = kReadByScripts),
         NODE(LogosFid, CMwNod),
         FIELD(CollectionGroup, .Tags = kReadByScripts),

@@ -61,7 +61,7 @@ class CInputDeviceDx8Pad : public CInputDevice {
     // Also when it is plugged in again.
     void Attach(SDL_Joystick* joystick, bool enableRumble);
     void EnableRumble(bool isEnabled);
-    bool IsUnplugged() const { return !m_Joystick || !m_Sdl.JoystickGetAttached(m_Joystick); }
+    bool IsPluggedIn() const override { return m_Joystick && m_Sdl.JoystickGetAttached(m_Joystick); }
     SDL_JoystickID GetJoystickId() const { return m_Joystick ? m_Sdl.JoystickInstanceID(m_Joystick) : -1; }
 
     EInputDeviceKind GetKind() const override { return EInputDeviceKind::Pad; }

@@ -160,6 +160,7 @@ void CInputPortDx8::SetFocused(bool isFocused)
 
 void CInputPortDx8::Update()
 {
+    m_IsFrameOver = false;
     CInputPort::Update();
     if (!m_Sdl) return;
     UpdateCursor();
@@ -225,7 +226,7 @@ void CInputPortDx8::AddGameControllers()
         CInputDeviceDx8Pad* pad = nullptr;
         const auto isTaken = [&] {
             pad = static_cast<CInputDeviceDx8Pad*>(FindDeviceByInstanceId(id).Device);
-            return pad && !pad->IsUnplugged();
+            return pad && pad->IsPluggedIn();
         };
         for (u32 number = 1; isTaken(); ++number) id = CMwId::FromUniqueName(Format("%s#%u", model.c_str(), number));
         if (!pad) ConnectedDevices.push_back(pad = new CInputDeviceDx8Pad(*this, *m_Sdl));

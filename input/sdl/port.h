@@ -40,7 +40,12 @@ private:
     void Report(const char* what, int line);
 
     void TakeEvents();
-    bool PrepareDevice(CInputDevice& device, bool* hasChanged);
+    void KeepUnreadEvents() override;
+    void ForgetReadEvents();
+    bool MustWait(const SDL_Event& event) const;
+    void TellEvent(const SDL_Event& event);
+    bool IsListening() const { return CurrentActionMap || InputsMode == EInputsMode::Config; }
+    void PrepareDevice(CInputDevice& device, bool* hasChanged);
     const CInputDevice* DeviceOf(const SDL_Event& event) const;
     CInputDeviceDx8Pad* FindPad(SDL_JoystickID id) const;
     void OnDeviceEvent(u32 device, const SDL_Event& event);
@@ -57,8 +62,16 @@ private:
     const SSdl* m_Sdl = nullptr;
     CInputWindow* m_Window = nullptr;
     CInputDevice* m_Keyboard = nullptr;
-    u32 m_ClockOffset = 0; // from SDL's time stamps to the engine's clock
-    std::vector<SDL_Event> m_Events;
+    u32 m_ClockOffset = 0;           // from SDL's time stamps to the engine's clock
+    std::vector<SDL_Event> m_Events; // in the order in which they happened, until they are told
+    bool m_IsFrameOver = false;      // the next one will tell them
+    struct STold {
+        SDL_Event Event;
+        u32 Frame;
+        u64 First; // what the event store had before
+    };
+    std::vector<STold> m_Told;                               // that may still be read
+    u32 m_LastKey = 0;                                       // that was pressed
     std::map<std::pair<u32, u32>, SInputDesc> m_UsedObjects; // by device and object, for whoever assigns a key
     bool m_HasOverflowed = false;
     std::pair<const SInputActionMap*, EInputsMode> m_ListenerAtClick; // of which a double one may be the second half

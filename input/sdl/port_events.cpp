@@ -5,6 +5,7 @@
 #include "input/sdl/scan_codes.h"
 #include "input/window.h"
 
+#include <algorithm>
 #include <cmath>
 
 // A mouse may move thousands of times a second: of moves that follow each other, the last place and the whole way
@@ -23,23 +24,17 @@ static void AddEvent(std::vector<SDL_Event>& events, SDL_Event event)
 void CInputPortDx8::TakeEvents()
 {
     constexpr int kFullQueue = 65535;
-    static constexpr std::pair<u32, u32> kKinds[] = {
-        { SDL_KEYDOWN, SDL_MOUSEMOTION - 1 },
-        { SDL_MOUSEMOTION, SDL_MOUSEWHEEL },
-        { SDL_JOYAXISMOTION, SDL_JOYBATTERYUPDATED },
-    };
-    m_Events.clear();
     m_Sdl->PumpEvents();
     m_HasOverflowed = m_Sdl->PeepEvents(nullptr, 0, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) >= kFullQueue;
     SDL_Event batch[32];
-    for (const auto& [first, last] : kKinds)
-        for (int count; (count = m_Sdl->PeepEvents(batch, std::size(batch), SDL_GETEVENT, first, last)) > 0;)
-            for (const SDL_Event& event : std::span(batch, size_t(count))) AddEvent(m_Events, event);
-    for (const SDL_Event& event : m_Events) {
-        if (event.type == SDL_JOYDEVICEADDED || event.type == SDL_JOYDEVICEREMOVED) m_IsHotPlugPending = true;
-        if (event.type == SDL_JOYDEVICEREMOVED) m_IsResyncPending = true; // nobody holds its buttons any more
-        if (event.type == SDL_MOUSEBUTTONDOWN) m_IsFocusReleased = false;
-    }
+    for (int count;
+         (count = m_Sdl->PeepEvents(batch, std::size(batch), SDL_GETEVENT, SDL_KEYDOWN, SDL_JOYBATTERYUPDATED)) > 0;)
+        for (const SDL_Event& event : std::span(batch, size_t(count))) {
+            AddEvent(m_Events, event);
+            if (event.type == SDL_JOYDEVICEADDED || event.type == SDL_JOYDEVICEREMOVED) m_IsHotPlugPending = true;
+            if (event.type == SDL_JOYDEVICEREMOVED) m_IsResyncPending = true; // nobody holds its buttons any more
+            if (event.type == SDL_MOUSEBUTTONDOWN) m_IsFocusReleased = false;
+        }
     if (Mouse->IsInsideWindow && !m_Window->HasPointer()) Mouse->IsInsideWindow = false;
 }
 
@@ -50,58 +45,101 @@ const CInputDevice* CInputPortDx8::DeviceOf(const SDL_Event& event) const
     return FindPad(event.jdevice.which); // the same place in all events of joysticks
 }
 
-// True when the device can be read.
-bool CInputPortDx8::PrepareDevice(CInputDevice& device, bool* hasChanged)
+void CInputPortDx8::PrepareDevice(CInputDevice& device, bool* hasChanged)
 {
     if (device.Disabled) {
         if (!device.InputNotAvailable) device.Release();
-        return false;
+        return;
     }
     if (device.InputNotAvailable) {
-        if (!device.Acquire()) return false;
+        if (!device.Acquire()) return;
         *hasChanged = true;
     }
     const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
-    return device.PollHardware(core ? core->Timer.GetClockTimeMs() : 0, true);
+    device.PollHardware(core ? core->Timer.GetClockTimeMs() : 0, true);
 }
 
 void CInputPortDx8::PollDevices()
 {
     if (!m_Sdl) return;
     TakeEvents();
-    const bool isListening = CurrentActionMap || InputsMode == EInputsMode::Config;
     bool hasChanged = m_HasOverflowed;
-    if (isListening) {
+    if (IsListening()) {
         StatsDInputEventsLastFrame = 0;
         StatsDInputOverflowedLastFrame = m_HasOverflowed;
         StatsDInputOverflowCount += m_HasOverflowed;
+        for (const CMwNodRef<CInputDevice>& device : ConnectedDevices) PrepareDevice(*device, &hasChanged);
     }
-    const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
-    const bool isTimeStopped =
-        InputsMode == EInputsMode::Timed && core && core->GetSimulationRelativeSpeed() <= 0.0001f;
-    for (u32 i = 0; i < ConnectedDevices.size(); ++i) {
-        const bool isReadable = isListening && PrepareDevice(*ConnectedDevices[i], &hasChanged);
-        for (const SDL_Event& event : m_Events) {
-            if (DeviceOf(event) != ConnectedDevices[i].Get()) continue;
-            if (event.type == SDL_MOUSEMOTION && !IsMouseCaptured()) {
-                const auto [width, height] = m_Window->GetSize();
-                const s32 x = event.motion.x, y = event.motion.y;
-                MouseMoved(x >= 0 && y >= 0 && x < width && y < height, float(x) / float(std::max(width, 1)),
-                           1 - float(y) / float(std::max(height, 1)));
-            }
-            if (event.type == SDL_TEXTINPUT && m_IsFocused && CurrentActionMap) OnText(event.text.text);
-            if (!isReadable) continue;
-            ++StatsDInputEventsLastFrame;
-            ++StatsDInputEventsCount;
-            if (!isTimeStopped) OnDeviceEvent(i, event);
-        }
-    }
-    if (!isListening) return;
+    ForgetReadEvents();
+    size_t count = 0;
+    while (count < m_Events.size() && !m_IsFrameOver)
+        if (!(m_IsFrameOver = MustWait(m_Events[count]))) TellEvent(m_Events[count++]);
+    m_Events.erase(m_Events.begin(), m_Events.begin() + count);
+    if (!IsListening()) return;
     if (hasChanged) {
         EventStore.Clear();
         ResyncInputStates(false);
     }
     m_LastPollTime = MwGetTime(EMwClock::Game);
+}
+
+// A press in a menu is for what the player sees below the pointer. What that is, the next picture tells.
+bool CInputPortDx8::MustWait(const SDL_Event& event) const
+{
+    const auto isMoveOfFrame = [this](const STold& told) {
+        return told.Event.type == SDL_MOUSEMOTION && told.Frame == m_Frame;
+    };
+    return event.type == SDL_MOUSEBUTTONDOWN && CurrentActionMap && CurrentActionMap == MenuInputsMap &&
+           std::ranges::any_of(m_Told, isMoveOfFrame);
+}
+
+void CInputPortDx8::TellEvent(const SDL_Event& event)
+{
+    m_Told.push_back({ event, m_Frame, EventStore.GetTotalCount() });
+    if (event.type == SDL_MOUSEMOTION && !IsMouseCaptured()) {
+        const auto [width, height] = m_Window->GetSize();
+        const s32 x = event.motion.x, y = event.motion.y;
+        MouseMoved(x >= 0 && y >= 0 && x < width && y < height, float(x) / float(std::max(width, 1)),
+                   1 - float(y) / float(std::max(height, 1)));
+    }
+    if (event.type == SDL_TEXTINPUT && m_IsFocused && CurrentActionMap) OnText(event.text.text);
+    const auto device = std::ranges::find(ConnectedDevices, DeviceOf(event), &CMwNodRef<CInputDevice>::Get);
+    if (!IsListening() || device == ConnectedDevices.end() || (*device)->InputNotAvailable) return;
+    ++StatsDInputEventsLastFrame;
+    ++StatsDInputEventsCount;
+    const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
+    const bool isTimeStopped =
+        InputsMode == EInputsMode::Timed && core && core->GetSimulationRelativeSpeed() <= 0.0001f;
+    if (!isTimeStopped) OnDeviceEvent(u32(device - ConnectedDevices.begin()), event);
+}
+
+void CInputPortDx8::ForgetReadEvents()
+{
+    std::erase_if(m_Told, [this](const STold& told) { return told.Frame + 1 < m_Frame || told.Frame > m_Frame; });
+}
+
+// The inputs change hands. When an event has brought that about, all that follows it is for who listens next, but for
+// the text of that key.
+void CInputPortDx8::KeepUnreadEvents()
+{
+    ForgetReadEvents();
+    const u64 readCount = EventStore.GetReadCount();
+    auto rest = std::ranges::find_if(m_Told, [=](const STold& told) { return told.First >= readCount; });
+    if (readCount == 0 || rest == m_Told.begin()) return;
+    if (std::prev(rest)->Event.type == SDL_KEYDOWN)
+        while (rest != m_Told.end() && rest->Event.type == SDL_TEXTINPUT) ++rest;
+    std::vector<SDL_Event> events;
+    for (; rest != m_Told.end(); ++rest) events.push_back(rest->Event);
+    m_Events.insert(m_Events.begin(), events.begin(), events.end());
+    m_Told.clear();
+    m_IsFrameOver = true;
+}
+
+static bool IsModifier(u32 key)
+{
+    constexpr u32 kModifiers[] = { SInputKey("LMENU"),    SInputKey("RMENU"),  SInputKey("LCONTROL"),
+                                   SInputKey("RCONTROL"), SInputKey("LSHIFT"), SInputKey("RSHIFT") };
+    return std::ranges::find(kModifiers, key) != std::end(kModifiers);
 }
 
 void CInputPortDx8::OnDeviceEvent(u32 device, const SDL_Event& event)
@@ -113,7 +151,13 @@ void CInputPortDx8::OnDeviceEvent(u32 device, const SDL_Event& event)
     case SDL_KEYUP: {
         const u32 key = KeyOfScanCode(event.key.keysym.scancode);
         if (key == kNoKey || !OnKey(key, event.key) || event.key.repeat) break;
-        OnObject(device, key, event.key.state == SDL_PRESSED, time);
+        bool isPressed = event.key.state == SDL_PRESSED;
+        if (InputsMode == EInputsMode::Config && IsModifier(key)) {
+            // It may belong to another key, or lead to another window: it counts when it is let go alone.
+            if (isPressed || m_LastKey != key || !m_Window->HasFocus()) break;
+            isPressed = true;
+        }
+        OnObject(device, key, isPressed, time);
         break;
     }
     case SDL_MOUSEMOTION:
@@ -218,6 +262,7 @@ bool CInputPortDx8::OnKey(u32 key, const SDL_KeyboardEvent& event)
     const bool isPressed = event.state == SDL_PRESSED;
     const bool writesLatin = 'a' <= event.keysym.sym && event.keysym.sym <= 'z';
     const bool isDesktops = key == SInputKey("TAB") || key == SInputKey("RETURN") || key == SInputKey("NUMPADENTER");
+    if (isPressed) m_LastKey = key;
     if (isPressed && !event.repeat) m_HiddenKeys[key] = isDesktops && event.keysym.mod & KMOD_ALT;
     if (m_HiddenKeys[key]) return false;
     if (!isPressed || InputsMode == EInputsMode::Config) return true;

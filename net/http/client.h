@@ -64,6 +64,13 @@ private:
     CMwNodRef<CMwCmdFastCall> m_PollCommand, m_RateCommand;
 };
 
+// For addresses that players, servers, pages and files name. Who is in a private network himself may name some there.
+// What he keeps on his own host is his.
+constexpr SWebLimits GetStrangerLimits(bool isNeighbour, bool isOwnHost = false)
+{
+    return { .NoCookies = !isOwnHost, .NoOtherHost = isOwnHost, .NoPrivateAddress = !isNeighbour };
+}
+
 struct SHttpUrl {
     CFastString Server, Path; // empty when it is not one of the web
     u32 Port = 80;

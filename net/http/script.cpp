@@ -100,7 +100,7 @@ EMwParamResult CNetScriptHttpManager::Create(CNetScriptHttpRequest*& request, co
     }
     --SlotsAvailable;
     const bool isOwnHost = !PageHost.empty() && EqualsNoCase(parts.Server, PageHost);
-    client->Limits = { .NoCookies = !isOwnHost, .NoOtherHost = isOwnHost, .NoPrivateAddress = !ReachesPrivateHosts };
+    client->Limits = GetStrangerLimits(ReachesPrivateHosts, isOwnHost);
     const CMwNodRef<CNetScriptHttpRequest> created(new CNetScriptHttpRequest);
     created->Id = CMwId::FromNumber(m_NextId++);
     created->Hold(size);

@@ -21,6 +21,13 @@ CFastString NormalizeLogin(std::string_view login, bool isStrict)
     return normal;
 }
 
+void MakeLoginHarmless(CFastString& login)
+{
+    static constexpr std::string_view kMarks = "\"'<>&$";
+    std::ranges::replace_if(
+        login, [](char c) { return u8(c) < 32 || c == 127 || kMarks.find(c) != kMarks.npos; }, '_');
+}
+
 static bool IsWithin(size_t length, u32 min, u32 max) { return length >= min && length <= max; }
 
 bool IsLoginLengthValid(std::string_view login)

@@ -14,6 +14,7 @@ inline SAccountFieldLimits AccountFieldLimits;
 // characters than a login's become '_'.
 CFastString NormalizeLogin(std::string_view login, bool isStrict);
 u32 GetLongestLogin(bool isStrict);
+void MakeLoginHarmless(CFastString& login); // of a player: what means something in pages and texts becomes '_'
 bool IsLoginLengthValid(std::string_view login);
 bool IsLoginCharsValid(const CFastString& login);
 

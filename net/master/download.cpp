@@ -25,6 +25,7 @@ CNetMasterServerDownload::CNetMasterServerDownload(const SNetDownloadOptions& op
     Priority = options.Priority;
     AllowRedirect = options.AllowRedirect;
     RefuseText = options.RefuseText;
+    Limits = options.Limits;
 }
 
 void CNetMasterServerDownload::GetProgress(u32* received, u32* total) const

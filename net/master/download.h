@@ -12,6 +12,7 @@ struct SNetDownloadOptions {
     bool Resumable = true;      // else it ends where it is stopped
     bool InParts = false;       // its owner takes what has come, some MB at a time
     u32 MaxSize = 64 << 20;     // of the whole: what is larger fails
+    SWebLimits Limits = {};
 };
 
 // A file that comes from a web server, in several parts where it is interrupted, or from the disk.

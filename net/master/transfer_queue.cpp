@@ -80,6 +80,7 @@ bool CNetMasterTransferQueue::Launch(CNetMasterTransfer& transfer)
 {
     CNetHttpClient* const client =
         m_Server.GetHttpClient(transfer.Server, transfer.Port, transfer.GetContext(), transfer.IsSecure);
+    if (client) client->Limits = transfer.Limits; // others ask by the same one
     transfer.HttpResult = client ? transfer.Send(*client) : nullptr;
     if (!transfer.HttpResult) {
         transfer.ErrorCode = kNetNoInternet;

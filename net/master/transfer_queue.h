@@ -17,6 +17,7 @@ public:
     bool IsSecure = false;
     u32 Priority = 0; // smaller ones run first
     bool AllowRedirect = false, RefuseText = false;
+    SWebLimits Limits;
     s32 ErrorCode = 0;
     bool Finished = false; // done, failed or cancelled
     bool Stopped = false;  // until it is resumed

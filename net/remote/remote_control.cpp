@@ -31,7 +31,7 @@ std::shared_ptr<SRpcServer> s_Server; // a method may end it: its call holds it 
 // What one request may still do: it may hold many calls, and each may answer much. All that takes the game's time.
 class CRpcRequest {
 public:
-    explicit CRpcRequest(const SRpcUser& caller) : m_Room(caller.MostAnswered) {}
+    explicit CRpcRequest(const SRpcUser& caller) : m_Caller(caller) {}
     CRpcRequest(const CRpcRequest&) = delete;
     ~CRpcRequest() { s_Current = m_Outer; }
 
@@ -40,6 +40,7 @@ public:
         constexpr size_t kList = 8192; // the library's own lists of methods are not measured
         CRpcRequest& request = *s_Current;
         const std::string_view name = method;
+        if (name.starts_with("system.") && !RpcRequireLevel(request.m_Caller, fault, kRpcNoRights)) return;
         const bool isSecondLogin = name == "Authenticate" && std::exchange(request.m_HasLogin, true);
         if (request.m_CallsLeft == 0 || request.m_IsTooLong || isSecondLogin) return Refuse(fault);
         --request.m_CallsLeft;
@@ -59,9 +60,10 @@ public:
     static inline CRpcRequest* s_Current = nullptr;
 
 private:
+    const SRpcUser& m_Caller; // he may log in meanwhile
     CRpcRequest* const m_Outer = std::exchange(s_Current, this);
     u32 m_CallsLeft = 500;
-    size_t m_Room; // bytes of answers
+    size_t m_Room = 0x800000; // bytes of answers
     bool m_HasLogin = false, m_IsTooLong = false;
 };
 
@@ -99,7 +101,8 @@ xmlrpc_value* Authenticate(xmlrpc_env* fault, xmlrpc_value* parameters, SRpcUser
 {
     constexpr u32 kPause = 1000;
     CFastString login, password, refusal;
-    if (!ReadTexts(fault, parameters, &login, &password)) return nullptr;
+    if (!RpcRequireLevel(caller, fault, kRpcNoRights) || !ReadTexts(fault, parameters, &login, &password))
+        return nullptr;
     const u32 now = MwGetTime(EMwClock::Computer);
     auto& wrongLogins = s_Server->WrongLogins;
     std::erase_if(wrongLogins, [now](const auto& each) { return now - each.second >= kPause; });

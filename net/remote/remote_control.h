@@ -7,15 +7,21 @@
 
 // Tools outside the game call its methods by XML-RPC, each with the rights of the user that it logged in as.
 
-enum ERpcLevel : u32 { kRpcSuperAdmin, kRpcAdmin, kRpcUser, kRpcNoRights }; // each may do all that the next one may
+// Who calls. Each may do all that the next one may.
+enum ERpcLevel : u32 {
+    kRpcSuperAdmin, // also the program itself
+    kRpcAdmin,
+    kRpcUser,
+    kRpcNoRights, // a tool that may still log in
+    kRpcPlayer,   // of the session, by his own game; who has no place in it calls nothing
+};
 
 struct SRpcUser {
     CFastString Login, Password;
     u32 Level = kRpcNoRights;
     bool CallbacksEnabled = false;
     u32 ApiIndex = 0;                   // the version that its calls go to
-    CFastString Origin = "the program"; // for the log: an address, or a player
-    u32 MostAnswered = 0x800000;        // bytes, to one request
+    CFastString Origin = "the program"; // for the log: an address
 };
 
 // As the owner has written them down, before RpcInit. Administrators without one get a password that nobody can guess.
@@ -42,7 +48,7 @@ bool RpcIsInitialized();
 
 // Bit i of the mask: in version i. A signature names the types of the result and of the parameters, as "b:ss".
 bool RpcRegisterMethod(const char* name, FRpcHandler handler, u32 apiMask, const char* signature, const char* help);
-// False when the request could not be processed, or answers more than its caller may get. The response says so too.
+// False when the request could not be processed, or answers too much. The response says so too.
 bool RpcProcessRequest(const CFastString& request, CFastString* response, SRpcUser& caller);
 
 bool RpcRequireLevel(const SRpcUser& caller, xmlrpc_env* fault, u32 level);

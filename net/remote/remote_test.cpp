@@ -185,10 +185,10 @@ TEST_F(Remote, RequestsEndWhereTheirAnswersCannotBeSent)
     int calls = 0;
     const auto tell = [&](xmlrpc_env* fault, xmlrpc_value*, SRpcUser&) {
         ++calls;
-        return xmlrpc_string_new(fault, CFastString(1000, 'x').c_str());
+        return xmlrpc_string_new(fault, CFastString(3'000'000, 'x').c_str());
     };
     ASSERT_TRUE(RpcRegisterMethod("Tell", tell, 255, "s:", "Tells much."));
-    SRpcUser caller{ .MostAnswered = 2500 };
+    SRpcUser caller{ .Level = kRpcUser };
     CFastString response;
     EXPECT_TRUE(RpcProcessRequest(Several({ { "Tell", {} }, { "Tell", {} } }), &response, caller));
     calls = 0;

@@ -257,14 +257,14 @@ bool CNetServer::StampTimedForm(CNetFormTimed& form, const SNetServerConnection&
     return true;
 }
 
-bool CNetServer::SendForm(SNetServerConnection& client, CNetNod& form)
+bool CNetServer::SendForm(SNetServerConnection& client, CNetNod& form, FNetSent onSent)
 {
     CNetConnection& connection = *client.Connection;
     if (!connection.IsUsable()) return false;
     if (form.IsKindOf(ClassIdOf<CNetFormTimed>) && !StampTimedForm(static_cast<CNetFormTimed&>(form), client))
         return false;
     try {
-        return connection.Send(form);
+        return connection.Send(form, std::move(onSent));
     } catch (const CNetSystemError& error) {
         OnNetworkError(connection, error);
         return false;

@@ -38,7 +38,7 @@ class CNetServer : public CNetEndpoint {
     void ReceiveAndDispatch(); // by the game, early in each frame and late
     void SendAndMaintain();
 
-    bool SendForm(SNetServerConnection& client, CNetNod& form);
+    bool SendForm(SNetServerConnection& client, CNetNod& form, FNetSent onSent = {});
     void SendForm(std::span<const SNetServerConnectionRef> clients, CNetNod& form); // written once for all
     void DisconnectClient(SNetServerConnection& client, const CFastString& reason = {});
     void DisconnectAll();

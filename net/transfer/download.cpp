@@ -270,7 +270,8 @@ void CNetFileTransferDownload::CheckUpToDate()
 {
     if (!PackDescUpToDateCheck) {
         CNetMasterServer* const master = Manager.MasterServer.Get();
-        if (master && master->CheckPackUpToDate(&PackDescUpToDateCheck, *PackDesc, { .Priority = GetUrlPriority() }))
+        if (master && master->CheckPackUpToDate(&PackDescUpToDateCheck, *PackDesc,
+                                                { .Priority = GetUrlPriority(), .Limits = GetUrlLimits(true) }))
             return;
     } else if (!PackDescUpToDateCheck->Finished)
         return;
@@ -279,6 +280,11 @@ void CNetFileTransferDownload::CheckUpToDate()
     if (check && check->ErrorCode == 0 && !check->UpToDate) return;
     PackDesc->IsValid = true; // what is here stays in use
     DownloadState = EState::Done;
+}
+
+SWebLimits CNetFileTransferDownload::GetUrlLimits(bool isOwn) const
+{
+    return GetStrangerLimits((isOwn && PackDesc->IsUrlOfNeighbour) || Manager.IsAmongNeighbours());
 }
 
 void CNetFileTransferDownload::QueueWrite(CFastString data)

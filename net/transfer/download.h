@@ -44,6 +44,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     bool IsNearlyFinished();
     void ApplyPriorityLevel(u8 level);
     u32 GetUrlPriority() const { return PriorityLevel + 2000; } // behind all else that the game fetches
+    SWebLimits GetUrlLimits(bool isOwn) const; // of the content's own address, or of one that peers tell
     void GetProgress(u32* done, u32* total) const;
 
     // For the sources.

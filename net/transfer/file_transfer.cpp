@@ -165,11 +165,7 @@ u8 CNetFileTransfer::GetKindPriority(const CSystemPackDesc& desc) const
     return priorities[std::min<u32>(desc.Kind - 1, CSystemConfig::UnknownType)];
 }
 
-u32 CNetFileTransfer::GetMaxFileSize() const
-{
-    const u64 cache = PackManager ? PackManager->GetCacheMaxBytes() : 0;
-    return cache == 0 ? 0xFFFFFFFF : u32(std::min<u64>(cache, 0xFFFFFFFF));
-}
+u32 CNetFileTransfer::GetMaxFileSize() const { return PackManager ? PackManager->GetMaxFileSize() : 0xFFFFFFFF; }
 
 // Peers
 

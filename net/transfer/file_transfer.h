@@ -69,6 +69,7 @@ class CNetFileTransfer : public CMwNod {
     // For the game.
     virtual void OnDownloadTerminated(CNetFileTransferDownload&) {} // it waits to be stored
     virtual bool IsSessionConnection(const CNetConnection&) const { return false; }
+    virtual bool IsAmongNeighbours() const { return false; } // who play in a private network
 
     // For the transfers.
     static u32 GetNow();
@@ -99,7 +100,7 @@ class CNetFileTransfer : public CMwNod {
     bool CanOpenConnection(bool isUpload) const;
     bool OpenPeerConnection(CNetIPSource& peer, bool isUpload);
     u8 GetKindPriority(const CSystemPackDesc& desc) const;
-    u32 GetMaxFileSize() const; // of others: what the cache could not hold is no content
+    u32 GetMaxFileSize() const;
     void OnDownloadReady(CNetFileTransferDownload& download);
     void ReleaseDownloadPackLink(const CNetFileTransferDownload& download);
     void CancelUploadsOf(const SSha256& checksum);

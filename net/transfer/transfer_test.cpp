@@ -89,6 +89,8 @@ protected:
 class CPeerTransfer : public CNetFileTransfer {
 public:
     using CNetFileTransfer::CNetFileTransfer;
+    bool IsAmongNeighbours() const override { return ArePrivate; }
+    bool ArePrivate = true; // the addresses of the others
     bool IsSessionConnection(const CNetConnection& connection) const override { return &connection == Session; }
 
     const CNetConnection* Session = nullptr;
@@ -519,6 +521,15 @@ TEST_F(FileTransfer, PacksComeWhenDownloadsAreSwitchedOnAgain)
         CNetMasterServer master;
         Players.clear();
         SPlayer &owner = AddPlayer(), &player = AddPlayer(&master);
+        if (byAddress) { // a neighbour's, who is none
+            player.Transfer.ArePrivate = false;
+            CSystemPackDesc& desc = player.Want("other");
+            desc.Url = web.GetUrl() + "/b.tga";
+            player.Transfer.RequestDownload(desc, 0);
+            Run(100);
+            EXPECT_TRUE(web.TakeRequests().empty());
+            player.Transfer.ArePrivate = true;
+        }
         const auto enable = [&](bool isEnabled) {
             byAddress ? player.Transfer.SetLocatorsEnabled(isEnabled) : player.Transfer.SetDownloadEnabled(isEnabled);
         };

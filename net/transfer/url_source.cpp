@@ -70,7 +70,8 @@ void CNetURLSource::Start(CNetMasterServer& master)
                                           .RangeStart = m_Download.CurrentOffset,
                                           .AllowRedirect = true,
                                           .InParts = true,
-                                          .MaxSize = m_Download.Manager.GetMaxFileSize() };
+                                          .MaxSize = m_Download.Manager.GetMaxFileSize(),
+                                          .Limits = m_Download.GetUrlLimits(!IsFromPeer) };
     const CMwNodRef<CNetURLSource> held(this);
     if (!master.StartGet(&MasterServerDownload, Url, options,
                          [this](CNetMasterServerDownload& download) { OnDownload(download); }))

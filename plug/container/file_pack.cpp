@@ -45,7 +45,12 @@ void CPlugFilePack::SIncludedPacksHeaders::AddPack(const CPlugFilePack& pack)
     std::vector<SRecord> added = pack.IncludedPacks.Records;
     for (SRecord& record : added) record.Level = std::max(record.Level, record.Level + 1); // does not wrap
     added.insert(added.begin(), { pack.Checksum, pack.Header, 0 });
-    for (const SRecord& record : added) {
+    Merge(added);
+}
+
+void CPlugFilePack::SIncludedPacksHeaders::Merge(std::span<const SRecord> records)
+{
+    for (const SRecord& record : records) {
         const auto known = std::ranges::find(Records, record.Checksum, &SRecord::Checksum);
         if (known == Records.end())
             Records.push_back(record);

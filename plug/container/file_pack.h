@@ -41,6 +41,7 @@ class CPlugFilePack : public CPlugFileFidContainer {
             void Archive(CClassicArchive& archive);
         };
         void AddPack(const CPlugFilePack& pack); // and those that it includes
+        void Merge(std::span<const SRecord> records);
 
         std::vector<SRecord> Records;
     };

@@ -75,11 +75,13 @@ bool CPlugCrystal::AppendFaceToVisual(SCrystalFace& face, u32 level, CPlugVisual
     if (first + vertices.size() > 0x10000) return false;
     visual.SetVertexCount(first + u32(vertices.size()));
     const auto records = visual.GetVertexArray().subspan(first);
-    const auto uvs = visual.FindVertexData<GmVec2>(TexCoordUsage(0));
+    const std::array layers = { visual.FindVertexData<GmVec2>(TexCoordUsage(0)),
+                                visual.FindVertexData<GmVec2>(TexCoordUsage(1)) };
     for (u32 i = 0; i < vertices.size(); ++i) {
         const GmVec3& normal = look.UseFaceNormal ? face.Normal : vertices[i].Normal;
         records[i] = { vertices[i].Position, look.IsFlipped ? -normal : normal, look.Colour };
-        if (look.WithTexCoords && uvs) uvs[first + i] = vertices[i].Uv;
+        for (u32 layer = 0; look.WithTexCoords && layer < layers.size(); ++layer)
+            if (layers[layer]) layers[layer][first + i] = vertices[i].Uvs[layer];
     }
     for (auto triangle : triangles) {
         if (look.IsFlipped) std::swap(triangle[1], triangle[2]);

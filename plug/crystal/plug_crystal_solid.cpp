@@ -112,9 +112,12 @@ CMwNodRef<CPlugModelMesh> CPlugCrystal::BuildModelMesh()
     CMwNodRef<CPlugModelMesh> mesh = new CPlugModelMesh;
     mesh->PolyFormat.IsMaterialIndex = true;
     mesh->PolyFormat.IsVertexNormal = true;
-    mesh->PolyFormat.UvLayerIds.resize(1);
+    const std::vector<SCrystalFace*> faces = GetContributingFaces();
+    u32 layerCount = 1;
+    for (const SCrystalFace* face : faces) layerCount = std::max(layerCount, face->UvLayerCount);
+    mesh->PolyFormat.UvLayerIds.resize(layerCount);
     SMaterialPlaces materials;
-    for (SCrystalFace* face : GetContributingFaces()) {
+    for (SCrystalFace* face : faces) {
         const u32 material = materials.FindOrAdd(face->Material.Get());
         const auto& [vertices, triangles] = Tessellate(*face, 0);
         for (const auto& triangle : triangles) {
@@ -126,7 +129,7 @@ CMwNodRef<CPlugModelMesh> CPlugCrystal::BuildModelMesh()
                 lists.VertexIndices[corner] = mesh->AddVertex();
                 mesh->Positions.back() = vertex.Position;
                 lists.Normals[corner] = vertex.Normal;
-                lists.Uvs[corner] = vertex.Uv;
+                std::copy_n(vertex.Uvs.begin(), layerCount, lists.Uvs.begin() + s64(corner) * layerCount);
             }
         }
     }

@@ -102,6 +102,26 @@ TEST_F(PlugCrystal, ACubeBecomesATreeAndACubeAgain)
     }
 }
 
+// One for the picture, one for the light.
+TEST_F(PlugCrystal, BothTextureLayersComeBack)
+{
+    BuildGrid(Mesh(), 1, 1);
+    Face(0).AddUvLayer({ { { { 0.1f, 0 }, { 0.2f, 0 }, { 0.1f, 1 }, { 0.2f, 1 } } } });
+    Face(0).AddUvLayer({ { { { 0.5f, 0.5f }, { 0.6f, 0.5f }, { 0.5f, 0.7f }, { 0.6f, 0.7f } } } });
+    CPlugCrystal again;
+    again.AddTree(*Resource->BuildTree(true), {});
+    u32 count = 0;
+    for (const SCrystalFace* face : again.GetCrystal()->Faces) {
+        ASSERT_EQ(face->UvLayerCount, 2u);
+        for (u32 slot = 0; slot < face->CornerCount; ++slot, ++count) {
+            const GmVec3& place = face->Corners[slot]->Position;
+            EXPECT_EQ(face->UvLayers[0].Uv[slot], GmVec2(place.x ? 0.2f : 0.1f, place.y));
+            EXPECT_EQ(face->UvLayers[1].Uv[slot], GmVec2(place.x ? 0.6f : 0.5f, place.y ? 0.7f : 0.5f));
+        }
+    }
+    EXPECT_EQ(count, 6u);
+}
+
 TEST_F(PlugCrystal, ImportTakesTheFinestLevelOfDetail)
 {
     const CMwNodRef<CPlugTreeVisualMip> levels = new CPlugTreeVisualMip;

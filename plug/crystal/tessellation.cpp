@@ -55,17 +55,27 @@ std::array<GmVec3, 2> Blend(const std::array<GmVec3, 2>& a, const std::array<GmV
 
 float GetFraction(u32 index, u32 count) { return count > 1 ? float(index) / float(count - 1) : 0; }
 
-std::array<GmVec2, 4> GetUvs(const SCrystalFace& face)
-{
-    return face.UvLayerCount ? face.UvLayers[0].Uv : SCrystalUvLayer().Uv;
-}
+// In each layer, a mean of what the corners have.
+class CUvs {
+public:
+    explicit CUvs(const SCrystalFace& face) : m_Layers(face.UvLayers)
+    {
+        for (u32 layer = face.UvLayerCount; layer < m_Layers.size(); ++layer) m_Layers[layer] = {};
+    }
+    template <class F> auto Get(F mean) const { return std::array{ mean(m_Layers[0].Uv), mean(m_Layers[1].Uv) }; }
+
+private:
+    std::array<SCrystalUvLayer, SCrystalFace::kMaxUvLayers> m_Layers;
+};
+static_assert(SCrystalFace::kMaxUvLayers == 2);
 
 void TessellateFlat(const CCrystal& crystal, SCrystalFace& face, SCrystalTessellation& result)
 {
-    const auto uv = GetUvs(face);
+    const CUvs uvs(face);
     for (u32 slot = 0; slot < face.CornerCount; ++slot) {
         const CCrystalVertex& corner = *face.Corners[slot];
-        result.Vertices.push_back({ corner.Position, crystal.GetVertexNormal(corner, face), uv[slot] });
+        result.Vertices.push_back(
+            { corner.Position, crystal.GetVertexNormal(corner, face), uvs.Get([=](auto& uv) { return uv[slot]; }) });
     }
     result.Triangles.push_back({ 0, 1, 2 });
     if (face.CornerCount == 4) result.Triangles.push_back({ 1, 3, 2 });
@@ -83,7 +93,7 @@ bool TessellateCurvedQuad(const CCrystal& crystal, SCrystalFace& face, u32 count
     const auto alongBottom = bottom.GetEndTangents({ 1, 0, 0 }), alongTop = top.GetEndTangents({ 1, 0, 0 });
     const auto alongLeft = left.GetEndTangents({ 0, 1, 0 }), alongRight = right.GetEndTangents({ 0, 1, 0 });
     const bool followsColumns = bottom.IsGuided() || top.IsGuided(); // only they end exactly on these two sides
-    const auto uv = GetUvs(face);
+    const CUvs uvs(face);
 
     for (u32 row = 0; row < rows; ++row) {
         const float v = GetFraction(row, rows);
@@ -95,9 +105,12 @@ bool TessellateCurvedQuad(const CCrystal& crystal, SCrystalFace& face, u32 count
                 MakeHermite(bottom.Evaluate(u).Point, top.Evaluate(u).Point, Blend(alongLeft, alongRight, u));
             GmVec3 normal = Cross(CatmullRomTangent(u, rowCurve), CatmullRomTangent(v, columnCurve));
             if (!normal.Normalize()) normal = crystal.GetVertexNormal(*face.Corners[0], face);
-            const GmVec2 bottomUv = uv[0] + (uv[1] - uv[0]) * u, topUv = uv[2] + (uv[3] - uv[2]) * u;
+            const auto getUv = [=](auto& uv) {
+                const GmVec2 atBottom = uv[0] + (uv[1] - uv[0]) * u, atTop = uv[2] + (uv[3] - uv[2]) * u;
+                return atBottom + (atTop - atBottom) * v;
+            };
             result.Vertices.push_back({ followsColumns ? CatmullRomPoint(v, columnCurve) : CatmullRomPoint(u, rowCurve),
-                                        normal, bottomUv + (topUv - bottomUv) * v });
+                                        normal, uvs.Get(getUv) });
             if (row + 1 == rows || column + 1 == columns) continue;
             const u32 here = row * columns + column, above = here + columns;
             result.Triangles.push_back({ here, here + 1, above + 1 });
@@ -112,11 +125,12 @@ u32 GetRowStart(u32 row, u32 count) { return row * (2 * count + 1 - row) / 2; }
 
 void LayOutTriangle(const SCrystalFace& face, u32 count, SCrystalTessellation& result)
 {
-    const auto uv = GetUvs(face);
+    const CUvs uvs(face);
     for (u32 row = 0; row < count; ++row)
         for (u32 column = 0; row + column < count; ++column) {
             const float u = GetFraction(column, count), v = GetFraction(row, count);
-            result.Vertices.push_back({ {}, {}, uv[0] * (1 - u - v) + uv[1] * u + uv[2] * v });
+            result.Vertices.push_back(
+                { {}, {}, uvs.Get([=](auto& uv) { return uv[0] * (1 - u - v) + uv[1] * u + uv[2] * v; }) });
             const u32 here = GetRowStart(row, count) + column, above = GetRowStart(row + 1, count) + column;
             if (row + column + 1 < count) result.Triangles.push_back({ here, here + 1, above });
             if (row + column + 2 < count) result.Triangles.push_back({ above, here + 1, above + 1 });

@@ -54,7 +54,7 @@ TEST(CrystalTessellation, FacesAreDividedAlongTheirCurves)
         EXPECT_TRUE(test.Exactly.empty() || triangles == test.Exactly);
         for (const SCrystalTessVertex& vertex : vertices) {
             ASSERT_NEAR(Distance(vertex.Normal, GmVec3(0, 0, 1)), 0, 1e-5);
-            ASSERT_NEAR(Distance(vertex.Position, GmVec3(vertex.Uv.x, vertex.Uv.y, 0)), 0, 0.15);
+            ASSERT_NEAR(Distance(vertex.Position, GmVec3(vertex.Uvs[0].x, vertex.Uvs[0].y, 0)), 0, 0.15);
         }
         float area = 0;
         for (const auto [a, b, c] : triangles)

@@ -3,6 +3,7 @@
 #include "core/archive_fields.h"
 #include "core/bits.h"
 #include "plug/shading/bitmap_sampler.h"
+#include "plug/shading/material_custom.h"
 #include "plug/shading/shader.h"
 #include "system/archive_nod.h"
 
@@ -93,16 +94,24 @@ MW_CLASS_TABLE(CPlugShaderPass) = {
                 const CFastString name = define.GetText();
                 if (name.starts_with(kSkip)) pass.SkipSamplers.push_back(CMwId(name.substr(kSkip.size())));
             }
+            pass.CheckSkipSamplers(archive);
             pass.ArchiveStages(archive);
         }},
         {0x00A, kSaved, [](Self& pass, CClassicArchive& archive) {
             archive.DoCount(&pass.SkipSamplers, 4);
+            pass.CheckSkipSamplers(archive);
             for (CMwId& name : pass.SkipSamplers) name.Archive(archive);
             pass.ArchiveStages(archive);
         }},
     },
 };
 // clang-format on
+
+void CPlugShaderPass::CheckSkipSamplers(CClassicArchive& archive) const
+{
+    if (!archive.IsWriting && SkipSamplers.size() > kMaxMaterialNames)
+        archive.ThrowCorrupted("More samplers than a pass can have");
+}
 
 void CPlugShaderPass::ReadBlend(CClassicArchive& archive, bool hasCullMode)
 {

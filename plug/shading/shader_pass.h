@@ -80,6 +80,7 @@ private:
     void ReadPrograms(CClassicArchive& archive);
     void ReadConstants(CClassicArchive& archive, EStage stage);
     void ReadStages(CClassicArchive& archive);
+    void CheckSkipSamplers(CClassicArchive& archive) const;
     void ArchiveStages(CClassicArchive& archive);
     void ArchiveSource(CClassicArchive& archive, EStage stage);
 

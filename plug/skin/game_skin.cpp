@@ -97,6 +97,7 @@ void CPlugGameSkin::ReadOldEntries(CClassicArchive& archive, u32 classIdOfAll)
     const u32 count = ReadField<u32>(archive);
     if (ReadField<u32>(archive) != count || (classIdOfAll == kOwnClassIds && ReadField<u32>(archive) != count))
         archive.ThrowCorrupted("A skin with lists of different lengths");
+    if (count > 0xFF) archive.ThrowCorrupted("A skin of more than 255 entries");
     for (u32 i = 0; i < count; ++i) {
         CMwNodRef<CSystemFid> file;
         archive.DoFid(&file);
@@ -235,6 +236,14 @@ CMwNodRef<CPlugBitmap> CPlugGameSkin::CreateIconBitmap(CPlugSkinSource source) c
     return bitmap;
 }
 
+// Others may have a dot in their names: "GT-1.2.zip".
+static CFastStringInt StripKind(CFastStringInt path, bool isPack)
+{
+    if (isPack) path = PathStripExtensions(path, ".Skin.Pack.Kvz");
+    if (!isPack || StringIntEndsWithNoCase(path, ".pak")) PathRemoveLastExtension(path);
+    return path;
+}
+
 CFastStringInt CPlugGameSkin::MakeSkinRelativeName(std::u16string_view name) const
 {
     if (name.starts_with(u'|')) name = CClassicI18n::s_Instance.Translate(name);
@@ -246,7 +255,7 @@ CFastStringInt CPlugGameSkin::MakeSkinRelativeName(std::u16string_view name) con
     };
     if (!liesIn(DirName) && (DirNameAlt.empty() || !liesIn(DirNameAlt))) return {};
     const bool isPack = StringIntEndsWithNoCase(rest, ".Pack.Kvz") || StringIntEndsWithNoCase(rest, ".pak");
-    return PathStripAllExtensions(rest) + (isPack ? u"*" : u"");
+    return StripKind(rest, isPack) + (isPack ? u"*" : u"");
 }
 
 CFastStringInt CPlugGameSkin::GetSkinName(const CSystemPackDesc* skin) const

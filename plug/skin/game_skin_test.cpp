@@ -258,6 +258,7 @@ TEST_F(GameSkin, NamesSkinsForMenus)
         { u"Skins\\Cars\\Red.Pack.Kvz", "Red*" }, { u"skins\\cars\\Team\\Red.PAK", "Team\\Red*" },
         { u"Skins\\Cars\\Red.zip", "Red" },       { u"Skins\\Any\\Red.zip", "Red" },
         { u"Skins\\CarsOld\\a.zip", "" },         { u"Cars\\a.zip", "" },
+        { u"Skins\\Cars\\GT-1.2.zip", "GT-1.2" }, { u"Skins\\Cars\\GT-1.2.Skin.Pack.Kvz", "GT-1.2*" },
     };
     for (const auto& [path, name] : cases) {
         EXPECT_EQ(ToUtf8(Skin->MakeSkinRelativeName(path)), name);

@@ -14,22 +14,18 @@ MW_CLASS_TABLE(CScenePickerManager) = {
     },
 };
 
-CScenePickerManager::CScenePickerManager()
-    : m_Mobil(MwBind<&CScenePickerManager::OnMobilEnds, CMwNod*>(*this)),
-      m_Corpus(MwBind<&CScenePickerManager::OnPartEnds, CMwNod*>(*this)),
-      m_Tree(MwBind<&CScenePickerManager::OnPartEnds, CMwNod*>(*this))
-{
-}
+CScenePickerManager::CScenePickerManager() : m_Mobil(MwBind<&CScenePickerManager::OnMobilEnds, CMwNod*>(*this)) {}
 CScenePickerManager::~CScenePickerManager() = default;
 CSceneMobil* CScenePickerManager::GetHoveredMobil() const { return m_Mobil.Get(); }
-CPlugTree* CScenePickerManager::GetHoveredTree() const { return m_Tree.Get(); }
+CPlugTree* CScenePickerManager::GetHoveredTree() const { return m_Mobil ? Picker->Result.Tree.Get() : nullptr; }
 
-void CScenePickerManager::SetInput(GmVec2 position, bool isEnabled, const std::array<u32, 3>& extras)
+void CScenePickerManager::SetInput(GmVec2 position, bool isEnabled, bool hasMoved, const std::array<u32, 3>& extras)
 {
     CHmsPicker::SResult& pick = Picker->Result;
     pick.IsEnable = isEnabled && std::fabs(position.x) < 1 && std::fabs(position.y) < 1;
     pick.InputPos = position;
     m_Extras = extras;
+    m_HasMoved = hasMoved;
     if (pick.IsEnable) return;
     pick.Corpus = nullptr;
     pick.Tree = nullptr;
@@ -40,16 +36,13 @@ void CScenePickerManager::ProcessHover()
     const CHmsPicker::SResult& pick = Picker->Result;
     const CHmsCorpus* const corpus = pick.Corpus.Get();
     const CMwNodRef<CSceneMobil> mobil = corpus && corpus->Item && pick.Tree ? corpus->Item->SceneMobil : nullptr;
-    const bool stays =
-        mobil && m_Mobil.Get() == mobil.Get() && m_Corpus.Get() == corpus && m_Tree.Get() == pick.Tree.Get();
+    const bool stays = mobil && m_Mobil.Get() == mobil.Get();
     if (!stays) {
-        EndHover(m_Mobil.Get());
+        EndHover(m_Mobil.Get(), m_HasMoved);
         if (!mobil || pick.Corpus.Get() != corpus || !pick.Tree) return; // the one that was left may have ended it
         m_Mobil.SetNod(mobil.Get());
-        m_Corpus.SetNod(pick.Corpus.Nod());
-        m_Tree.SetNod(pick.Tree.Nod());
     }
-    m_Info = { pick, corpus->Zone ? corpus->Zone->UserData.Get() : nullptr, m_Extras };
+    m_Info = { pick, corpus->Zone ? corpus->Zone->UserData.Get() : nullptr, m_Extras, m_HasMoved };
     if (stays)
         mobil->OnPickMove(m_Info);
     else
@@ -64,15 +57,13 @@ void CScenePickerManager::Reset(bool isSilent)
 }
 
 void CScenePickerManager::OnMobilEnds(CMwNod* released) { EndHover(static_cast<CSceneMobil*>(released)); }
-void CScenePickerManager::OnPartEnds(CMwNod*) { EndHover(m_Mobil.Get()); }
 
-void CScenePickerManager::EndHover(CSceneMobil* mobil)
+void CScenePickerManager::EndHover(CSceneMobil* mobil, bool hasMoved)
 {
     m_Mobil.SetNod(nullptr);
-    m_Corpus.SetNod(nullptr);
-    m_Tree.SetNod(nullptr);
     SScenePickInfo info = std::exchange(m_Info, {});
     info.Pick.InputPos = Picker->Result.InputPos;
     info.Extras = m_Extras;
+    info.HasMoved = hasMoved;
     if (mobil) mobil->OnPickLeave(info);
 }

@@ -8,6 +8,7 @@ struct SScenePickInfo {
     CHmsPicker::SResult Pick;
     CMwNodLink<CSceneSector> Sector;
     std::array<u32, 3> Extras = {}; // as given with the pointer's position
+    bool HasMoved = false;          // else the mobil has come up below the pointer, or has gone from there
 };
 
 // Tells mobils when the pointer comes, stays and goes. The viewport finds what lies under it: it draws with this
@@ -19,8 +20,8 @@ class CScenePickerManager : public CMwNod {
     ~CScenePickerManager() override;
 
     // Once a frame. The screen reaches from -1 to 1; at its edges and beyond, nothing is picked.
-    void SetInput(GmVec2 position, bool isEnabled, const std::array<u32, 3>& extras = {});
-    void ProcessHover();
+    void SetInput(GmVec2 position, bool isEnabled, bool hasMoved = true, const std::array<u32, 3>& extras = {});
+    void ProcessHover(); // once that is drawn
 
     void Reset(bool isSilent); // nothing is under the pointer, until the next frame is drawn
     CSceneMobil* GetHoveredMobil() const;
@@ -30,13 +31,10 @@ class CScenePickerManager : public CMwNod {
 
 private:
     void OnMobilEnds(CMwNod* released);
-    void OnPartEnds(CMwNod*);
-    void EndHover(CSceneMobil* mobil);
+    void EndHover(CSceneMobil* mobil, bool hasMoved = false);
 
-    // Whatever ends first, the mobil gets its leave.
-    CMwNodWatch<CSceneMobil> m_Mobil;
-    CMwNodWatch<CHmsCorpus> m_Corpus;
-    CMwNodWatch<CPlugTree> m_Tree;
-    SScenePickInfo m_Info; // of the last event
+    CMwNodWatch<CSceneMobil> m_Mobil; // whose trees may be drawn anew meanwhile
+    SScenePickInfo m_Info;            // of the last event
     std::array<u32, 3> m_Extras = {};
+    bool m_HasMoved = false;
 };

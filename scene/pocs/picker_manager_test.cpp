@@ -15,9 +15,14 @@ struct CNamedMobil : CSceneMobil {
         s_Events += { '+', Name };
         EXPECT_TRUE(info.Sector && info.Pick.Corpus);
         EXPECT_EQ(info.Extras[1], 8u);
+        if (!info.HasMoved) s_Events += '?';
     }
     void OnPickMove(const SScenePickInfo&) override { s_Events += Name; }
-    void OnPickLeave(const SScenePickInfo&) override { s_Events += { '-', Name }; }
+    void OnPickLeave(const SScenePickInfo& info) override
+    {
+        s_Events += { '-', Name };
+        if (!info.HasMoved) s_Events += '?';
+    }
     const char Name;
 };
 
@@ -30,12 +35,12 @@ struct ScenePicker : testing::Test {
     }
 
     // What the pointer's mobils are told in a frame after the viewport found that one.
-    CFastString Frame(CSceneMobil* found, float x = 0)
+    CFastString Frame(CSceneMobil* found, float x = 0, bool hasMoved = true)
     {
         s_Events.clear();
         Manager->Picker->Result.Corpus = found ? found->Item->GetCorpora()[0] : nullptr;
         Manager->Picker->Result.Tree = found ? found->GetTree() : nullptr;
-        Manager->SetInput({ x, 0 }, true, { 7, 8, 9 });
+        Manager->SetInput({ x, 0 }, true, hasMoved, { 7, 8, 9 });
         Manager->ProcessHover();
         return s_Events;
     }
@@ -58,22 +63,32 @@ TEST_F(ScenePicker, TellsMobilsOfThePointer)
     EXPECT_EQ(Frame(nullptr), "-b");
 }
 
+// A hand has moved the pointer, or the picture has changed below it.
+TEST_F(ScenePicker, SaysWhetherThePointerHasMoved)
+{
+    EXPECT_EQ(Frame(A.Get(), 0, false), "+a?");
+    EXPECT_EQ(Frame(B.Get()), "-a+b");
+    EXPECT_EQ(Frame(nullptr, 0, false), "-b?");
+}
+
 TEST_F(ScenePicker, LeavesWhatEnds)
 {
     Frame(A.Get());
-    s_Events.clear();
+    A->SetTree(new CPlugTree); // it is drawn anew
+    EXPECT_EQ(Manager->GetHoveredMobil(), A.Get());
+    EXPECT_EQ(Frame(A.Get()), "a");
     Scene->RemoveObject(*A);
-    EXPECT_EQ(s_Events, "-a");
+    EXPECT_EQ(Frame(nullptr, 0, false), "-a?");
     Manager->ProcessHover();
-    A = nullptr;
-    EXPECT_EQ(s_Events, "-a"); // once
+    EXPECT_EQ(s_Events, "-a?") << "once";
 
     Frame(B.Get());
-    s_Events.clear();
-    B->SetTree(new CPlugTree);
-    EXPECT_EQ(s_Events, "-b");
+    Scene->RemoveObject(*B);
+    B = nullptr;
+    EXPECT_FALSE(Manager->GetHoveredMobil());
 
-    Frame(B.Get());
+    Scene->AddObject(*A);
+    Frame(A.Get());
     s_Events.clear();
     Manager->Reset(true);
     Manager->ProcessHover();

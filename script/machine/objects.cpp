@@ -3,7 +3,9 @@
 
 #include "core/buffer.h"
 #include "core/members/member_kind.h"
+#include "core/members/member_tags.h"
 #include "core/text/format.h"
+#include "core/text/typed.h"
 
 #include <algorithm>
 #include <cstring>
@@ -142,11 +144,13 @@ CMwNod* CScriptExecutionContext::Resolve(const SScriptSlot& object)
 }
 
 // All but nodes and lists.
-void CScriptExecutionContext::TakeValue(EMwParam kind, const void* value, SScriptSlot& to)
+void CScriptExecutionContext::TakeValue(EMwParam kind, const void* value, bool isTyped, SScriptSlot& to)
 {
     const auto take = [&](const auto& text, auto&& widen) {
         Work(text.size());
-        SetHeld(to, new SScriptText(widen(text)));
+        CFastStringInt wide = widen(text);
+        if (isTyped) FitIntoPages(wide);
+        SetHeld(to, new SScriptText(std::move(wide)));
     };
     if (kind == EMwParam::Bool)
         to.Word = *static_cast<const bool*>(value);
@@ -161,10 +165,11 @@ void CScriptExecutionContext::TakeValue(EMwParam kind, const void* value, SScrip
     if (kind == EMwParam::Vec3) CheckScriptReals(to, 3);
 }
 
-void CScriptExecutionContext::ReadValue(const SMwMemberPath& path, EMwParam kind, SScriptSlot& to)
+// The member's value, or that of one element.
+void CScriptExecutionContext::ReadValue(const SMwMemberPath& path, const SMwMemberInfo& member, SScriptSlot& to)
 {
     SMwParamValue room;
-    TakeValue(kind, Read(path, room), to);
+    TakeValue(ElementKind(member.Type), Read(path, room), member.GetTags() & kTyped, to);
 }
 
 // The object's slot is kThis for a member that is named by itself.
@@ -189,7 +194,7 @@ void CScriptExecutionContext::GetPath(const SScriptOperation& op)
 
 void CScriptExecutionContext::GetMember(const SScriptOperation& op)
 {
-    ReadValue(MemberPath(op.A, op.B), m_Script.Members[op.B]->Type, m_Frame[op.To]);
+    ReadValue(MemberPath(op.A, op.B), *m_Script.Members[op.B], m_Frame[op.To]);
 }
 
 void CScriptExecutionContext::SetMember(const SScriptOperation& op)
@@ -265,8 +270,8 @@ void CScriptExecutionContext::GetItemPath(const SScriptOperation& op)
 
 void CScriptExecutionContext::GetListItem(const SScriptOperation& op)
 {
-    const EMwParam kind = ElementKind(ListOf(m_Frame[op.A]).Type);
-    ReadValue(ItemPath(op.A, op.B, TypeOf(op)), kind, m_Frame[op.To]);
+    const SMwMemberInfo& list = ListOf(m_Frame[op.A]);
+    ReadValue(ItemPath(op.A, op.B, TypeOf(op)), list, m_Frame[op.To]);
 }
 
 void CScriptExecutionContext::SetListItem(const SScriptOperation& op)
@@ -367,7 +372,7 @@ void CScriptExecutionContext::GetArgument(const SMwArgType& type, const void* fr
         for (const auto& item : list) {
             SScriptSlot slot{ .Integers = {} };
             const CScriptSlotGuard guard(slot, *scriptType.Value);
-            TakeValue(ParamKind<std::remove_cvref_t<decltype(item)>>, &item, slot);
+            TakeValue(ParamKind<std::remove_cvref_t<decltype(item)>>, &item, false, slot);
             array->Add(slot);
         }
     };
@@ -381,7 +386,7 @@ void CScriptExecutionContext::GetArgument(const SMwArgType& type, const void* fr
     case u32(ParamKind<CFastBuffer<CFastStringInt>>):
         return take(*static_cast<const CFastBuffer<CFastStringInt>*>(from));
     default:
-        TakeValue(type.Type, from, to);
+        TakeValue(type.Type, from, false, to);
     }
 }
 
@@ -504,7 +509,7 @@ void CScriptExecutionContext::AppendListText(const SMwMemberInfo& member, const 
         if (element->Kind == EScriptType::Class)
             SetHeld(value, new SScriptPath(std::move(path)));
         else
-            ReadValue(path, ElementKind(member.Type), value);
+            ReadValue(path, member, value);
         AppendText(*element, value, text);
     }
     text += u']';

@@ -3,6 +3,7 @@
 
 #include "core/class_registry.h"
 #include "core/text/format.h"
+#include "core/text/typed.h"
 #include "script/library.h"
 
 #include <algorithm>
@@ -35,6 +36,11 @@ void CScriptExecutionContext::AppendText(const SScriptType& type, const SScriptS
 {
     const size_t before = text.size();
     const auto real = [&](float component) { AppendAscii(text, ScriptRealText(component)); };
+    const auto name = [&](const CFastString& id) { // files of others bring some
+        CFastStringInt wide = FromUtf8(id);
+        FitIntoPages(wide);
+        text += wide;
+    };
     switch (type.Kind) {
     case EScriptType::Void:
         text += u"*Void*";
@@ -66,7 +72,7 @@ void CScriptExecutionContext::AppendText(const SScriptType& type, const SScriptS
     case EScriptType::Ident: {
         CMwId id;
         id.Value = value.Word;
-        text += FromUtf8(id.IsAssigned() ? id.GetText() : "NullId");
+        name(id.IsAssigned() ? id.GetText() : "NullId");
         break;
     }
     case EScriptType::Enum: {
@@ -80,7 +86,7 @@ void CScriptExecutionContext::AppendText(const SScriptType& type, const SScriptS
         AppendAscii(text, CFastString("(") + (info ? info->Name : "") + "*)");
         CMwNod* const nod = Resolve(value);
         const CMwId* const id = nod ? nod->GetIdPtr() : nullptr;
-        text += FromUtf8(!nod ? "Null" : id ? id->GetText() : "???");
+        name(!nod ? "Null" : id ? id->GetText() : "???");
         break;
     }
     case EScriptType::Array: {

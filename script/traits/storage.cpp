@@ -1,6 +1,7 @@
 #include "script/traits/storage.h"
 
 #include "core/archive_fields.h"
+#include "core/text/typed.h"
 
 #include <algorithm>
 
@@ -98,7 +99,7 @@ const SScriptType* ArchiveType(CClassicArchive& archive, CScriptTypes& types, co
     return types.Array(ArchiveType(archive, types, type ? type->Value : nullptr, depth + 1), key);
 }
 
-void ArchiveValue(CClassicArchive& archive, const SScriptType& type, SScriptSlot& value)
+void ArchiveValue(CClassicArchive& archive, const SScriptType& type, SScriptSlot& value, bool isTyped)
 {
     switch (type.Kind) {
     case Type::Boolean: {
@@ -116,7 +117,9 @@ void ArchiveValue(CClassicArchive& archive, const SScriptType& type, SScriptSlot
     case Type::Text: {
         CFastStringInt text = TextOf(value);
         archive.DoStringInt(&text);
-        if (!archive.IsWriting) SetHeld(value, new SScriptText(std::move(text)));
+        if (archive.IsWriting) break;
+        if (isTyped) FitIntoPages(text);
+        SetHeld(value, new SScriptText(std::move(text)));
         break;
     }
     case Type::Vec2:
@@ -134,16 +137,16 @@ void ArchiveValue(CClassicArchive& archive, const SScriptType& type, SScriptSlot
         for (u32 i = 0; i < count; ++i) {
             SScriptSlot key{ .Integers = {} }, item = key;
             if (archive.IsWriting) {
-                if (!type.IsList()) ArchiveValue(archive, *type.Key, array.Keys[i]);
-                ArchiveValue(archive, *type.Value, array.Values[i]);
+                if (!type.IsList()) ArchiveValue(archive, *type.Key, array.Keys[i], isTyped);
+                ArchiveValue(archive, *type.Value, array.Values[i], isTyped);
                 continue;
             }
             if (!type.IsList()) key = DefaultScriptValue(*type.Key);
             const CScriptSlotGuard ofKey(key, *type.Key);
-            if (!type.IsList()) ArchiveValue(archive, *type.Key, key);
+            if (!type.IsList()) ArchiveValue(archive, *type.Key, key, isTyped);
             item = DefaultScriptValue(*type.Value);
             const CScriptSlotGuard ofItem(item, *type.Value);
-            ArchiveValue(archive, *type.Value, item);
+            ArchiveValue(archive, *type.Value, item, isTyped);
             array.Add(item, key);
         }
     }
@@ -210,7 +213,7 @@ void CScriptTraitStorage::Clear()
     m_Types = {};
 }
 
-void CScriptTraitStorage::Archive(CClassicArchive& archive)
+void CScriptTraitStorage::Archive(CClassicArchive& archive, bool isTyped)
 {
     u32 count = GetCount();
     archive.DoNat32(&count);
@@ -224,13 +227,13 @@ void CScriptTraitStorage::Archive(CClassicArchive& archive)
         const SScriptType* const type =
             ArchiveType(archive, m_Types, archive.IsWriting ? m_Variables[i].Type : nullptr);
         if (archive.IsWriting) {
-            ArchiveValue(archive, *type, m_Variables[i].Value);
+            ArchiveValue(archive, *type, m_Variables[i].Value, isTyped);
             continue;
         }
         if (!IsPersistable(*type)) archive.ThrowCorrupted("script type");
         try {
             m_Variables.push_back({ name, type, DefaultScriptValue(*type) });
-            ArchiveValue(archive, *type, m_Variables.back().Value);
+            ArchiveValue(archive, *type, m_Variables.back().Value, isTyped);
             m_Variables.back().Size = SizeOf(*type, m_Variables.back().Value);
         } catch (const SScriptFailure&) { // there is no memory for it
             archive.ThrowCorrupted("script value");
@@ -247,7 +250,7 @@ void CScriptTraitStorage::SkipOld(CClassicArchive& archive)
     try {
         SScriptSlot value = DefaultScriptValue(*type);
         const CScriptSlotGuard guard(value, *type);
-        ArchiveValue(archive, *type, value);
+        ArchiveValue(archive, *type, value, false);
     } catch (const SScriptFailure&) { // there is no memory for it
         archive.ThrowCorrupted("script value");
     }

@@ -31,7 +31,7 @@ public:
     bool Set(const CFastString& name, const SScriptType& type, const SScriptSlot& value);
     bool CopyFrom(const CScriptTraitStorage& other); // false, and empty, without memory for it
     void Clear();
-    void Archive(CClassicArchive& archive);
+    void Archive(CClassicArchive& archive, bool isTyped = false); // others have: texts are read as they fit into pages
     static void SkipOld(CClassicArchive& archive); // one variable of the first files, after its first name
 
     const std::vector<SVariable>& GetVariables() const { return m_Variables; }

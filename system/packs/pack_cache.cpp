@@ -77,6 +77,11 @@ void CSystemPackManager::SetCacheFolder(CSystemFids* folder, u64 maxBytes)
     m_CacheMaxBytes = maxBytes;
 }
 
+u32 CSystemPackManager::GetMaxFileSize() const
+{
+    return m_CacheMaxBytes == 0 ? 0xFFFFFFFF : u32(std::min<u64>(m_CacheMaxBytes, 0xFFFFFFFF));
+}
+
 static u64 SumSizes(std::span<CSystemFid* const> fids)
 {
     u64 sum = 0;

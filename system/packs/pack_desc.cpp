@@ -90,6 +90,7 @@ bool CSystemPackDesc::SetUrl(CFastString url)
 {
     if (!CanTakeUrl()) return false;
     NormalizeUrlString(url);
+    IsUrlOfNeighbour = IsUrlOfNeighbour && url == Url;
     Url = std::move(url);
     return true;
 }

@@ -41,6 +41,7 @@ class CSystemPackDesc : public CMwNod {
     SPackedDateTime LastUse;
     CFastStringInt Name; // below the standard folders
     CFastString Url;
+    bool IsUrlOfNeighbour = false;    // who named it is in a private network himself, and may name others there
     SSha256 Checksum = {};            // zeros: not known
     CMwNodRef<CSystemFids> Folder;    // where the file is or belongs
     CMwNodRef<CSystemFid> LocatorFid; // told the address

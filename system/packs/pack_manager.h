@@ -73,6 +73,7 @@ class CSystemPackManager : public CMwNod {
     void SetCacheFolder(CSystemFids* folder, u64 maxBytes);
     void SetCacheMaxBytes(u64 maxBytes) { m_CacheMaxBytes = maxBytes; }
     u64 GetCacheMaxBytes() const { return m_CacheMaxBytes; }
+    u32 GetMaxFileSize() const;                 // of others: what the cache could not hold is no content
     u64 GetCacheSize();                         // in bytes: at least what its files take
     void NoteCacheFile(const CSystemFid& file); // that has come; of other folders none counts
     void LoadCache();

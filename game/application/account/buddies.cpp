@@ -57,6 +57,17 @@ CMwRoutineOf<SBuddyEnd> BuddyDo(CGameCtnApp& app, CFastString login, EBuddyActio
     co_return { .IsDone = bool(end), .ErrorText = end.Text };
 }
 
+CMwRoutineOf<bool> AskToInvite(CGameCtnApp& app, std::vector<CFastString> receivers)
+{
+    constexpr size_t kMostLines = 10;
+    CFastStringInt lines;
+    for (size_t i = 0; i < std::min(receivers.size(), kMostLines); ++i) lines += u"\n" + WidenLatin1(receivers[i]);
+    if (receivers.size() > kMostLines) lines += u"\n...";
+    return AskConsent(app.BasicDialogs,
+                      { FormatArgs(Translated(u"This page wants to invite %1 players in your name:%2\nDo you agree?"),
+                                   { Widen(std::to_string(receivers.size())), lines }) });
+}
+
 CMwRoutineOf<bool> BuddyDoAndTell(CGameCtnApp& app, CFastString login, EBuddyAction action)
 {
     const SBuddyEnd end = co_await BuddyDo(app, login, action, false);

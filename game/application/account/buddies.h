@@ -8,6 +8,8 @@
 using EBuddyAction = SGameDrovalinkHost::EBuddyAction; // invited by an address
 using SBuddyEnd = SGameDrovalinkHost::SBuddyResult;
 CMwRoutineOf<SBuddyEnd> BuddyDo(CGameCtnApp& app, CFastString login, EBuddyAction action, bool isSilent);
+// Buddies get a letter in the player's name. Without his word no page sends any; one question does for all of them.
+CMwRoutineOf<bool> AskToInvite(CGameCtnApp& app, std::vector<CFastString> receivers);
 CMwRoutineOf<bool> BuddyDoAndTell(CGameCtnApp& app, CFastString login, EBuddyAction action);
 CMwRoutine BuddyShowWarningsMessages(CGameCtnApp& app); // when there are too many
 

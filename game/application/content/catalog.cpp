@@ -124,13 +124,17 @@ void FillChapterArticles(CGameCtnApp& app, CGameCtnChapter& chapter)
     CCollectorFolders(*app.GlobalCatalog).FillChapter(chapter);
 }
 
+void SetPageByFolder(CGameCtnArticle& article)
+{
+    article.SetPage(GetPageName(article, *UserFolders().GetFolder(SSystemStdFolders::kOfUser, kBlocksFolder)));
+}
+
 void AddCollectors(CGameCtnApp& app, std::span<CSystemFid* const> files)
 {
-    CSystemFids* const blocks = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kBlocksFolder);
     for (CSystemFid* const file : files) {
         if (!IsClassIdKindOf(file->GetContentClassId(), ClassIdOf<CGameCtnCollector>) || IsHidden(*file)) continue;
         const CMwNodRef<CGameCtnArticle> article = CGameCtnArticle::CreateFromFid(*file);
-        if (article && app.GlobalCatalog->AddArticle(*article)) article->SetPage(GetPageName(*article, *blocks));
+        if (article && app.GlobalCatalog->AddArticle(*article)) SetPageByFolder(*article);
     }
 }
 

@@ -3,13 +3,15 @@
 #include <span>
 
 class CGameCtnApp;
+class CGameCtnArticle;
 class CGameCtnChapter;
 class CSystemFid;
 
 // The catalogue: a chapter for each collection that the application was given, or else for each that the data has, with
 // an article for every block and item in its folders.
 void BuildCatalog(CGameCtnApp& app);
-void FillChapterArticles(CGameCtnApp& app, CGameCtnChapter& chapter); // anew
+void FillChapterArticles(CGameCtnApp& app, CGameCtnChapter& chapter);     // anew
 void AddCollectors(CGameCtnApp& app, std::span<CSystemFid* const> files); // those among them that have come
+void SetPageByFolder(CGameCtnArticle& article);                           // of the user's own blocks
 // For titles, which bring collections of their own. Null when the file is none.
 CGameCtnChapter* AddOrRefreshCollectionChapter(CGameCtnApp& app, CSystemFid* collection);

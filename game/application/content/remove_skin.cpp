@@ -21,7 +21,7 @@ CMwRoutine RemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 
     if (!reason.empty() && !isQuiet) co_await ShowMessage(app.BasicDialogs, reason);
     if (!reason.empty() || !file) co_return;
     const CFastStringInt question = FormatArgs(Translated(u"Do you really want to delete\n\"$<%1$>\"?"), { name });
-    if (!isQuiet && !co_await AskYesNo(app.BasicDialogs, { question })) co_return;
+    if (!isQuiet && !co_await AskConsent(app.BasicDialogs, { question })) co_return;
     article->RemoveSkin(*skin);
     for (int frame = 0; frame < 2; ++frame) co_await NextFrame(); // whoever shows it lets go
     app.UpdatePacksAvailabilityAndUse(true);

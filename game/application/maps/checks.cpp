@@ -105,7 +105,7 @@ void OnChallengeModified(CGameCtnApp& app)
     const CMwNodRef<CGameEditorModule> editor = static_cast<CGameEditorModule*>(app.Editor.Nod());
     const auto kind = editor ? editor->GetMapEditor() : None;
     const bool wasValidated = map->IsValidated();
-    map->IsModified = map->IsModifiedSinceValidation = true;
+    map->IsModified = map->IsCourseModified = true;
     if (kind == None || !wasValidated || kind == Free || kind == Simple) ForgetValidation(*map);
     if (kind == None) return;
     editor->OnValidationChanged();

@@ -8,6 +8,7 @@
 #include "game/application/maps/map_facts.h"
 #include "game/application/maps/translated.h"
 #include "game/application/module.h"
+#include "game/application/profiles/local_scores.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/menus/dialog_answers.h"
@@ -66,13 +67,13 @@ void FollowNewName(const CGameCtnApp& app, const CFastStringInt& formerName, con
         CopyFileEnsuringFolder(replay, folder->GetFullDirName() + GetDefaultReplayName(app, name), true);
 }
 
-// Lists of maps show it as it is now.
-void NoteSaved(CGameCtnChallenge& map, CSystemFid& file)
+// Lists of maps show it as it is now, with what has been reached on it.
+void NoteSaved(const CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file)
 {
+    map.IsCourseModified = false;
     map.FileDigest = ComputeFileDigest(file);
-    MapInfoCache().GetOrCreateForFid(file);
-    map.UpdateMapInfo(&file);
-    MapInfoCache().SortAndRefreshCache();
+    map.UpdateMapInfo(&file, true);
+    GetChallengeInfoForFile(app, file);
 }
 
 bool WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const SMapSave& save)
@@ -83,12 +84,13 @@ bool WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const 
     const bool isRenamed = !formerName.empty() && formerName != save.Name;
     map.MapName = save.Name;
     map.CreatedWithEditorSimple = app.IsEditorSimple; // it opens there the next time
-    if (!map.Identifier.Id.IsAssigned() || isRenamed || !map.IsValidated()) SetNewIdentity(app, map);
+    if (!map.Identifier.Id.IsAssigned() || isRenamed || !map.IsValidated() || map.IsCourseModified)
+        SetNewIdentity(app, map);
     if (!CSystemArchiveNod::SaveNodToFid(file, map)) return false;
     former.Forget();
     FollowNewName(app, formerName, save.Name);
     if (!save.IsSilent) map.IsModified = false;
-    NoteSaved(map, file);
+    NoteSaved(app, map, file);
     CGamePlayerProfile* const profile = app.Game.Profile.Get();
     if (!wasThere && profile && profile->GameStats) ++profile->GameStats->TotalNbChallenges;
     return true;
@@ -129,7 +131,7 @@ CMwRoutineOf<bool> SaveInOwnFile(CGameCtnApp& app)
     if (isSaved) {
         map->IsModified = false;
         KeepDefaultGhosts(map->MapName, map->MapName);
-        NoteSaved(*map, *map->Fid);
+        NoteSaved(app, *map, *map->Fid);
     }
     co_await ShowMessage(app.BasicDialogs, isSaved ? u"Saved with identical ID." : GetReasonOfFailure(*map, map->Fid));
     co_return isSaved;

@@ -1,6 +1,7 @@
 #include "game/application/maps/save.h"
 
 #include "core/log.h"
+#include "game/application/maps/checks.h"
 #include "game/application/maps/default_ghosts.h"
 #include "game/application/maps/load.h"
 #include "game/application/maps/map_start.h"
@@ -72,6 +73,40 @@ TEST_F(SaveChallengeTest, GivesANewMapANewIdentity)
     Map->ChallengeParameters->IsValidatedForScriptModes = false;
     EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = u"B", .IsSilent = true })));
     EXPECT_NE(Map->Identifier.Id, second) << "nobody has driven it as it is now";
+}
+
+// New looks keep what players have reached; another course begins without.
+TEST_F(SaveChallengeTest, RecordsAreOfOneCourse)
+{
+    Map->ChallengeParameters->MapType = u"Race";
+    App->PlayerProfiles = { Profile };
+    Profile->BindTitle("T");
+    const SGamePlayerMapScore run{ .Map = Map->Identifier, .BestTime = 25000, .Medal = u32(EMedal::Gold) };
+    Profile->MergeScoreRecords({ &run, 1 });
+    const auto expectRecord = [&](bool isThere) {
+        const CGameCtnChallengeInfo* const info = MapInfoCache().FindByUid(Map->Identifier.Id);
+        ASSERT_TRUE(info);
+        EXPECT_EQ(info->BestTime, isThere ? 25000 : kNoScore);
+        EXPECT_EQ(info->Medal, isThere ? EMedal::Gold : EMedal::None);
+        EXPECT_EQ(Map->Identifier.Id == Id, isThere);
+    };
+    const auto driveAnew = [&] {
+        OnChallengeModified(*App);
+        Map->ChallengeParameters->IsValidatedForScriptModes = true;
+    };
+    const auto save = [&] { EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = u"A" }), { "ButtonYes" })); };
+    for (const char16_t* const comments : { u"Mind the gap", u"Mind the big gap" }) {
+        Map->Comments = comments;
+        save();
+        expectRecord(true);
+    }
+    driveAnew();
+    EXPECT_TRUE(Run(SaveInOwnFile(*App), { "ButtonOk" })) << "as its maker wants it";
+    save();
+    expectRecord(true);
+    driveAnew();
+    save();
+    expectRecord(false);
 }
 
 // As long as the map is not saved, it is one of those that go.

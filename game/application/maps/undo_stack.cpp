@@ -5,42 +5,22 @@
 #include "game/user_folders.h"
 #include "system/archive_nod.h"
 
+#include <algorithm>
+
 namespace {
 
-class CStateLoader final : public CSystemLoader {
-public:
-    explicit CStateLoader(const std::vector<u8>& state) : m_State(state) {}
-    u64 GetSize() const override { return m_State.size(); }
-    std::unique_ptr<CClassicBuffer> Open() const override { return std::make_unique<CClassicBufferMemory>(m_State); }
-    CSystemFid* GetContainerFid() const override { return nullptr; }
-
-private:
-    const std::vector<u8>& m_State;
-};
-
-// What follows from the blocks is worked out anew for whoever undoes: it only makes states large.
-class CWithoutBaked {
-public:
-    explicit CWithoutBaked(CGameCtnChallenge& map)
-        : m_Map(map), m_Mode(map.BakedMode), m_Blocks(std::exchange(map.BakedBlocks, {})),
-          m_Clips(std::exchange(map.BakedClips, {}))
-    {
-        if (m_Mode == CGameCtnChallenge::EBaked::Rebuilt) map.BakedMode = CGameCtnChallenge::EBaked::InUse;
-    }
-    CWithoutBaked(const CWithoutBaked&) = delete;
-    ~CWithoutBaked()
-    {
-        m_Map.BakedMode = m_Mode;
-        m_Map.BakedBlocks = std::move(m_Blocks);
-        m_Map.BakedClips = std::move(m_Clips);
-    }
-
-private:
-    CGameCtnChallenge& m_Map;
-    const CGameCtnChallenge::EBaked m_Mode;
-    CFastBuffer<CMwNodRef<CGameCtnBlock>> m_Blocks;
-    std::vector<SGameCtnBakedClips> m_Clips;
-};
+// What an undo gives back. Nobody asks a state for all else, such as films, which may be large.
+CMwNodRef<CGameCtnChallenge> TakeState(const CGameCtnChallenge& map)
+{
+    const CMwNodRef<CGameCtnChallenge> state = new CGameCtnChallenge;
+    state->Identifier = map.Identifier;
+    std::ranges::copy_if(map.Blocks, std::back_inserter(state->Blocks),
+                         [&](const auto& block) { return map.IsBlockKeptWhenBaked(*block); });
+    state->TerrainCells = map.TerrainCells;
+    state->AnchoredObjects = map.AnchoredObjects;
+    state->OutOfZoneVolume = map.OutOfZoneVolume;
+    return state;
+}
 
 // Other files are named as seen from there.
 CSystemFids* GetMapFolder() { return UserFolders().GetFolder(SSystemStdFolders::kOfUser, kMapsFolder); }
@@ -69,8 +49,8 @@ bool SGameCtnChallengeUndoStack::PushState(FChanges changes)
     if (!m_Map) return false;
     m_States.resize(m_Position - m_DroppedCount);
     CClassicBufferMemory state;
-    const CWithoutBaked withoutBaked(*m_Map);
-    if (!CSystemArchiveNod::SaveNodToBuffer(state, *m_Map, kSaveForReading | kSaveCompressed, GetMapFolder()))
+    const CMwNodRef<CGameCtnChallenge> map = TakeState(*m_Map);
+    if (!CSystemArchiveNod::SaveNodToBuffer(state, *map, kSaveForReading | kSaveCompressed, GetMapFolder()))
         return false;
     m_States.push_back({ std::move(state.Bytes), std::move(changes) });
     ++m_Position;
@@ -90,12 +70,10 @@ const SGameCtnChallengeUndoStack::FChanges& SGameCtnChallengeUndoStack::GetChang
 
 CMwNodRef<CGameCtnChallenge> SGameCtnChallengeUndoStack::LoadState(size_t index) const
 {
-    const CMwNodRef<CSystemFid> file = new CSystemFidMemory; // some things stand only in the header of a file
-    file->FileName = u"Undo.Map.Kvz";
-    file->Folder = GetMapFolder();
-    file->SetLoader(std::make_unique<CStateLoader>(m_States[index].Bytes));
+    CClassicBufferMemory state(m_States[index].Bytes);
     const CSystemFidParameters::CPush none;
-    return LoadNodRefFromFid<CGameCtnChallenge>(*file);
+    const CMwNodRef<CMwNod> map = CSystemArchiveNod::LoadNodFromBuffer(state, GetMapFolder());
+    return static_cast<CGameCtnChallenge*>(map.Get());
 }
 
 CMwNodRef<CGameCtnChallenge> SGameCtnChallengeUndoStack::RestoreState(bool back)

@@ -7,8 +7,8 @@
 class CGameCtnApp;
 struct SLooseChange; // game/map_editor/tools/loose_parts.h
 
-// The states of the map that is edited, each of them the whole map. Its editor pushes one when it begins and after each
-// change, and puts a restored map in the place of its own.
+// The states of the map that is edited, with all that undo gives back of it. Its editor pushes one when it begins and
+// after each change, and puts a restored map in the place of its own.
 class SGameCtnChallengeUndoStack {
 public:
     static constexpr size_t kMaxStates = 100; // the oldest goes

@@ -33,8 +33,14 @@ TEST_F(MapUndoStack, GoesBackNinetyNineSteps)
 
 TEST_F(MapUndoStack, GivesBackWhatWasSaved)
 {
-    Map->BakedMode = CGameCtnChallenge::EBaked::InUse; // no state holds what follows from the blocks
-    std::vector<std::vector<u8>> saved;                // up to the present state, and those to redo
+    using FCells = std::vector<std::pair<GmNat3, ECardinalDir>>;
+    const auto list = [](const CGameCtnChallenge& map) {
+        FCells cells;
+        for (const auto& block : map.Blocks)
+            if (map.IsBlockKeptWhenBaked(*block)) cells.emplace_back(block->Coord, block->Dir);
+        return cells;
+    };
+    std::vector<FCells> saved; // up to the present state, and those to redo
     size_t position = 0;
     u32 seed = 1;
     const auto draw = [&](u32 count) { return (seed = seed * 1664525 + 1013904223) / 65536 % count; };
@@ -46,10 +52,8 @@ TEST_F(MapUndoStack, GivesBackWhatWasSaved)
                 AddBlock(*Map, CMwId("House"), { draw(8), 2, draw(8) }, draw(4));
             else
                 Map->Blocks.erase(Map->Blocks.begin() + draw(u32(Map->Blocks.size())));
-            Map->CopperPrice = draw(1000);
-            Map->ThumbnailJpeg.assign(draw(9), u8(step));
             saved.resize(position);
-            saved.push_back(SaveFile(*Map));
+            saved.push_back(list(*Map));
             if (saved.size() > SGameCtnChallengeUndoStack::kMaxStates) saved.erase(saved.begin());
             position = saved.size();
             ASSERT_TRUE(Stack.PushState());
@@ -62,7 +66,7 @@ TEST_F(MapUndoStack, GivesBackWhatWasSaved)
         ASSERT_EQ(bool(restored), isPossible);
         if (!isPossible) continue;
         position += back ? -1 : 1;
-        ASSERT_EQ(SaveFile(*restored), saved[position - 1]);
+        ASSERT_EQ(list(*restored), saved[position - 1]);
     }
 }
 

@@ -24,13 +24,19 @@ static void UpdateRecords(const CGameCtnApp& app, CGameCtnChallengeInfo& map)
     std::erase_if(map.SoloScores, [&](const auto& score) { // he is gone, or has driven it in another title
         return !FindLocalScore(FindPlayerProfile(app, score->Login), map);
     });
-    // Before the others: he may bring the time of an author who was faster since.
+    // Whoever has gold also sees the author's time, unless he plays here himself: then his record stands for it.
     if (const SGamePlayerMapScore* const own = FindLocalScore(app.Game.Profile.Get(), map)) map.SetPlayerRecord(own);
     if (const SGamePlayerMapScore* const official = FindLocalScore(GetOwnProfile(), map))
         map.SetFromScoreRecord(*official);
-    for (const CMwNodRef<CGamePlayerProfile>& profile : app.PlayerProfiles)
-        if (const SGamePlayerMapScore* const score = FindLocalScore(profile.Get(), map))
-            map.AddSoloScore(profile->EnsureAccountSettings().NickName, score->BestTime, profile->ProfileName);
+    const CFastString author = map.MapIdent.Author.GetText(true);
+    for (const CMwNodRef<CGamePlayerProfile>& profile : app.PlayerProfiles) {
+        const SGamePlayerMapScore* const score = FindLocalScore(profile.Get(), map);
+        if (!score) continue;
+        CGamePlayerProfileChunk_AccountSettings& account = profile->EnsureAccountSettings();
+        if (map.Medal >= EMedal::Gold && account.IsOwnLogin(author))
+            std::erase_if(map.SoloScores, [&](const auto& each) { return each->Login == author; });
+        map.AddSoloScore(account.NickName, score->BestTime, profile->ProfileName);
+    }
 }
 
 // Of all campaigns, or only of those that a map belongs to.

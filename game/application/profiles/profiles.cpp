@@ -313,6 +313,7 @@ void DisconnectAccount(CGamePlayerProfile& profile)
     account.OnlineLogin.clear();
     account.SetPassword({});
     account.SetValidationCode({});
+    account.SetSessionId({});
     account.LoginValidated = false;
     account.LastProfileUpdate = {}; // it tells what is new to that account
     account.AskForAccountConversion = true;

@@ -384,25 +384,27 @@ TEST_F(Profiles, ShareTheirScores)
     EXPECT_TRUE(map->SoloScores.empty());
 }
 
-// Ann has made the map, and was faster since.
+// Ann has made the maps, and was faster since. The first is from an older program.
 TEST_F(Profiles, AreNotSlowerThanTheyWere)
 {
-    const CMwNodRef<CGameCtnChallengeInfo> map = new CGameCtnChallengeInfo;
-    map->MapIdent = { CMwId("uid"), {}, CMwId("ann") };
-    map->MapType = u"Race";
-    map->AuthorTime = 2000;
-    map->GoldTime = 3000;
-    MapInfoCache().AddToCache(*map);
     const CMwNodRef<CGamePlayerProfile> ann = Create(u"Ann"), bob = Create(u"Bob");
-    for (const auto& [player, time] : { std::pair(ann, 1900), { bob, 2500 } }) {
-        player->BindTitle("Race");
-        player->GameScores->Maps.Get(map->MapIdent)->BestTime = time;
-    }
-    for (const auto& player : { ann, bob }) {
-        App->Game.Profile = player.Get();
-        RefreshChallengeInfos(*App);
-        ASSERT_EQ(map->SoloScores.size(), 2u);
-        EXPECT_EQ(map->SoloScores[0]->Time, 1900u) << player->ProfileName;
+    for (const CFastString& author : { CFastString("ann"), ann->AccountSettings->GetLogin() }) {
+        const CMwNodRef<CGameCtnChallengeInfo> map = new CGameCtnChallengeInfo;
+        map->MapIdent = { CMwId("Of " + author), {}, CMwId(author) };
+        map->MapType = u"Race";
+        map->AuthorTime = 2000;
+        map->GoldTime = 3000;
+        MapInfoCache().AddToCache(*map);
+        for (const auto& [player, time] : { std::pair(ann, 1900), { bob, 2500 } }) {
+            player->BindTitle("Race");
+            player->GameScores->Maps.Get(map->MapIdent)->BestTime = time;
+        }
+        for (const auto& player : { ann, bob }) {
+            App->Game.Profile = player.Get();
+            RefreshChallengeInfos(*App);
+            ASSERT_EQ(map->SoloScores.size(), 2u) << author;
+            EXPECT_EQ(map->SoloScores[0]->Time, 1900u) << author << player->ProfileName;
+        }
     }
 }
 

@@ -50,7 +50,6 @@ void CGameEditorAnim::AddSpot()
 
 void CGameEditorAnim::RemoveSelectedSpot()
 {
-    if (!HasSpot() || AnimFile->PhasedClips.size() == 1) return;
     if (CPlugMapObjectPhyModel* const model = GetItemModel()) SetTriggersOf(*model, GetSpotName(), {});
     ChangeSpot(RemoveSpot);
     SelectSpot(0);
@@ -101,6 +100,7 @@ void CGameEditorAnim::ImportItem(const CMwNodRef<CGameCtnObjectInfo>& item, CFas
     CloseClipEditor();
     m_ShownItem = nullptr;
     m_Item = item;
+    m_ItemTime = GetTimeOfFile(*item);
     m_ItemName = std::move(name);
     PrepareAnimatedItem(*item, ToUtf8(m_ItemName), *skel);
     AnimFile = GetItemModel()->AnimFile;

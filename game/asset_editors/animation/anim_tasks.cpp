@@ -112,10 +112,23 @@ FEnd SAnimTasks::OpenModel(FEditor editor)
     co_return EEditorStatus::Running;
 }
 
-// Tells the user what there is; nothing else can be edited here than what the character has.
+static bool HaveSameJoints(const CPlugAnimFile& file, const CPlugAnimFile* character)
+{
+    return character && !character->Skels.empty() && !file.Skels.empty() &&
+           file.Skels[0]->JointNames == character->Skels[0]->JointNames;
+}
+
 FEnd SAnimTasks::OpenAnimations(FEditor editor)
 {
-    co_await ChooseFile(editor, kMediaFolder, ClassIdOf<CPlugAnimFile>, u"Import anims...", u"Anim");
+    const auto file = co_await ChooseFile(editor, kMediaFolder, ClassIdOf<CPlugAnimFile>, u"Import anims...", u"Anim");
+    if (!file) co_return EEditorStatus::Running;
+    const auto animations = LoadNodRefFromFid<CPlugAnimFile>(*file);
+    if (!animations)
+        editor->Notice(u"Could not load file.", Red);
+    else if (!HaveSameJoints(*animations, editor->m_Character.Animations.Get()))
+        editor->Notice(u"The motion does not fit the skeleton of the character.", Red);
+    else
+        editor->OpenAnimations(animations, PathStripExtensions(file->FileName, ".Anim.Kvz"));
     co_return EEditorStatus::Running;
 }
 
@@ -123,17 +136,19 @@ FEnd SAnimTasks::SaveAnimationsAs(FEditor editor)
 {
     const CMwNodRef<CGameDialogs> dialogs = editor->App->BasicDialogs;
     const auto answer = dialogs->DoDialogSave({ .Kind = kMediaFolder, .ClassId = ClassIdOf<CPlugAnimFile> },
-                                              { .Message = Translated(u"Save animation file as..."), .Name = u"Anim" });
+                                              { .Message = Translated(u"Save animation file as..."),
+                                                .Name = editor->m_ItemName.empty() ? u"Anim" : editor->m_ItemName });
     if (co_await WaitForAnswer(dialogs, answer) != EDialogAnswer::Yes) co_return EEditorStatus::Running;
     const CFastStringInt name =
         PathStripExtensions(PathSanitize(dialogs->GetChosenName(), 0), ".Anim.Kvz") + u".Anim.Kvz";
     const CMwNodRef<CSystemFid> file =
         UserFolders().FindFid(kMediaFolder, PathCanonical(dialogs->GetPath(), true) + name, true);
-    const CMwNodRef<CPlugAnimFile> animations = editor->AnimFile;
-    if (!file || !animations) co_return EEditorStatus::Running;
+    if (!file || !editor->AnimFile) co_return EEditorStatus::Running;
+    if (!IsWriteProtected(*file) && !co_await MayOverwrite(dialogs, file, name)) co_return EEditorStatus::Running;
     if (editor->ClipEditor) editor->ClipEditor->MakeMissingTracks();
-    if (IsWriteProtected(*file) || co_await MayOverwrite(dialogs, file, name))
-        co_await Save(editor, file, animations.Get());
+    // A copy: these may go on to change, and whoever opens the file wants what it has.
+    if (const auto copy = CloneNodViaArchive(*editor->AnimFile)) co_await Save(editor, file, copy.Get());
+    if (!editor->m_Item) editor->m_ItemName = PathStripExtensions(name, ".Anim.Kvz");
     co_return EEditorStatus::Running;
 }
 
@@ -171,9 +186,21 @@ FEnd SAnimTasks::SaveItem(FEditor editor)
 {
     const CMwNodRef<CGameCtnObjectInfo> item = editor->m_Item;
     if (!item || !item->Fid || !editor->AnimFile) co_return EEditorStatus::Running;
+    if (GetTimeOfFile(*item) != editor->m_ItemTime &&
+        !co_await MayOverwriteNewer(editor->App->BasicDialogs, item->Fid->FileName))
+        co_return EEditorStatus::Running;
     if (editor->ClipEditor) editor->ClipEditor->MakeMissingTracks();
     SetAnimations(*item, *editor->AnimFile);
     co_await Save(editor, item->Fid, item.Get());
+    editor->m_ItemTime = GetTimeOfFile(*item);
+    co_return EEditorStatus::Running;
+}
+
+FEnd SAnimTasks::RemoveSpot(FEditor editor)
+{
+    const bool isLast = !editor->HasSpot() || editor->AnimFile->PhasedClips.size() == 1;
+    if (!isLast && co_await IsSure(editor, u"This will delete the spot and its animations. Are you sure?"))
+        editor->RemoveSelectedSpot();
     co_return EEditorStatus::Running;
 }
 

@@ -15,6 +15,7 @@ struct SAnimTasks {
     static FEnd OpenAnimations(FEditor editor);
     static FEnd SaveAnimationsAs(FEditor editor);
     static FEnd ImportClip(FEditor editor);
+    static FEnd RemoveSpot(FEditor editor);
     static FEnd SwitchSpotType(FEditor editor);
     static FEnd ConcatClips(FEditor editor);
     static FEnd OpenItem(FEditor editor);

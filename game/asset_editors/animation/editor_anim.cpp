@@ -156,7 +156,16 @@ void CGameEditorAnim::SelectClip(u32 clip)
 {
     ClipIndex = clip;
     if (m_Screen && m_Screen->Clips) m_Screen->Clips->SelectCard(clip);
-    if (!m_HasOwnFile) ConvertClip();
+    if (AnimFile != m_Start.AnimFile) ConvertClip();
+}
+
+void CGameEditorAnim::OpenAnimations(const CMwNodRef<CPlugAnimFile>& file, CFastStringInt name)
+{
+    CloseClipEditor();
+    AnimFile = file;
+    m_HasOwnFile = true;
+    m_ItemName = std::move(name);
+    file->PhasedClips.empty() ? SelectClip(0) : SelectSpot(0);
 }
 
 void CGameEditorAnim::ConvertClip()

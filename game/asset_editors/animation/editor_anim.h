@@ -60,6 +60,7 @@ class CGameEditorAnim : public CGameCtnEditor {
     CPlugAnimFile* GetOwnFile() const { return m_HasOwnFile ? AnimFile.Get() : nullptr; } // null: it edits the game's
 
     void WearSkin(CSystemFid* skin); // null: as the character comes
+    void OpenAnimations(const CMwNodRef<CPlugAnimFile>& file, CFastStringInt name);
     void ImportItem(const CMwNodRef<CGameCtnObjectInfo>& item, CFastStringInt name);
 
     CMwNodRef<CPlugAnimFile> AnimFile;
@@ -137,7 +138,8 @@ private:
     CFastBuffer<CMwNodRef<CControlListItem>> m_PoseItems;
 
     CMwNodRef<CGameCtnObjectInfo> m_Item;
-    CFastStringInt m_ItemName;
+    u64 m_ItemTime = 0;        // of its file, when it was last read or written
+    CFastStringInt m_ItemName; // or that of the file
     std::unique_ptr<CShownItem> m_ShownItem;
     CMwNodRef<CGameEditorTrigger> m_Triggers; // while they are edited, in place of poses
     std::optional<u32> m_PreviewedPhase;

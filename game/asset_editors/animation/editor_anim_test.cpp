@@ -190,8 +190,12 @@ TEST_F(AnimEditor, IsWorkedByItsScreen)
         Frame(), Frame();
         EXPECT_EQ(getRows("ListCardSpot"), 2u);
         Editor->SelectSpot(0);
-        Find("ButtonSpotRemove")->OnAction();
-        Frame(), Frame();
+        for (const char* const answer : { "ButtonNo", "ButtonYes" }) {
+            Find("ButtonSpotRemove")->OnAction();
+            Frame(), Frame();
+            EXPECT_EQ(getRows("ListCardSpot"), 2u) << "all its keys would be gone";
+            Answer(answer);
+        }
         EXPECT_EQ(getRows("ListCardSpot"), 1u);
 
         for (const bool isFull : { true, false }) {
@@ -317,6 +321,24 @@ TEST_F(AnimEditor, ItemsAreSavedWithTheirSpots)
     EXPECT_NE(GetDisk().Read("user/Blocks/Bench.ObjectInfo.Kvz"), bytes);
 }
 
+TEST_F(AnimEditor, AnItemThatWasImportedAnewIsNotLost)
+{
+    StartMap();
+    Open();
+    ImportItem(u"Bench");
+    const char* const path = "user/Blocks/Bench.ObjectInfo.Kvz";
+    GetDisk().Write(path, "newer");
+    for (const char* const answer : { "ButtonNo", "ButtonYes" }) {
+        EXPECT_EQ(GetDisk().Read(path), "newer");
+        Do("ObjectInfoSaveAs");
+        EXPECT_TRUE(GetQuestion().starts_with(u"Another program has changed the file")) << ToUtf8(GetQuestion());
+        Answer(answer);
+    }
+    EXPECT_GT(GetDisk().Read(path).size(), 100u);
+    Do("ObjectInfoSaveAs");
+    EXPECT_EQ(GetQuestion(), u"");
+}
+
 TEST_F(AnimEditor, AnAddedTriggerCanBeTakenBack)
 {
     StartMap();
@@ -405,6 +427,43 @@ TEST_F(AnimEditor, KeepsPoses)
     EXPECT_TRUE(pose.Equals(copied));
     Do("Undo");
     EXPECT_FALSE(pose.Equals(copied));
+}
+
+// Those of the character as well.
+TEST_F(AnimEditor, SavedAnimationsAreOpenedAgain)
+{
+    StartMap();
+    Open();
+    const auto countKeys = [&] {
+        return Editor->ClipEditor ? Editor->ClipEditor->GetClip()->GetKeyTimes(Layer::JointLayer).size() : 0;
+    };
+    const auto save = [&](const char16_t* name) {
+        Editor->ClipEditor->SetTime(0.123f);
+        Editor->ClipEditor->KeySet();
+        Do("AnimSaveAs");
+        Answer("ButtonSave", name);
+        const size_t count = countKeys();
+        Editor->ClipEditor->KeysRemoveAll();
+        return count;
+    };
+    const size_t count = save(u"Sit");
+    EXPECT_GT(count, 0u);
+    EXPECT_EQ(countKeys(), 0u);
+    Open(); // another time
+    Do("AnimOpen");
+    Answer("ButtonSave", u"Sit.Anim.Kvz");
+    Frame();
+    EXPECT_EQ(countKeys(), count);
+    EXPECT_EQ(Editor->GetOwnFile(), Editor->AnimFile.Get());
+
+    ImportItem(u"Bench");
+    const size_t countOfBench = save(u"Bench");
+    Open();
+    Do("AnimOpen");
+    Answer("ButtonSave", u"Bench.Anim.Kvz");
+    Frame();
+    EXPECT_EQ(Editor->AnimFile->PhasedClips.size(), 1u);
+    EXPECT_EQ(countKeys(), countOfBench);
 }
 
 // Whatever the user was asked.

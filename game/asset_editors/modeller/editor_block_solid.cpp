@@ -1,5 +1,6 @@
 #include "game/asset_editors/modeller/editor_block_solid.h"
 
+#include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/translated.h"
 #include "game/asset_editors/modeller/editor_block_solid_interface.h"
@@ -19,6 +20,7 @@
 #include "scene/scene2d.h"
 #include "scene/scene3d.h"
 #include "system/archive_nod.h"
+#include "system/paths.h"
 
 // clang-format off
 MW_CLASS_TABLE(CGameCtnEditorBlockSolid) = {
@@ -156,17 +158,35 @@ void CGameCtnEditorBlockSolid::ButtonPreviewMode_OnClick()
 
 // Saving, and the end.
 
+// "House 3.Solid.Kvz", after those that were made of houses before.
+CMwNodRef<CSystemFid> CGameCtnEditorBlockSolid::FindNewFile() const
+{
+    const CFastStringInt id = FromUtf8(Parameters->Block->Identifier.Id.GetText(true));
+    const CFastStringInt name = PathSanitize(PathStripAllExtensions(PathGetFileName(id)), 0);
+    for (u32 number = 1;; ++number) {
+        const CFastStringInt path = (name.empty() ? u"Block" : name) + Widen(Format(" %u", number)) + u".Solid.Kvz";
+        const CSystemFid* const known = UserFolders().FindFid(kBlocksFolder, path);
+        if (!known || !known->Exists()) return UserFolders().FindFid(kBlocksFolder, path, true);
+    }
+}
+
 bool CGameCtnEditorBlockSolid::SaveSolid()
 {
     if (!EditorModel) return false;
     EditorModel->SaveToSolid();
-    const CMwNodRef<CSystemFid> file = UserFolders().FindFid(kBlocksFolder, u"temp.solid.kvz", true);
-    if (!file || !Parameters->Look ||
-        !CSystemArchiveNod::SaveNodToFid(*file, *BlockSolid, kSaveForReading | kSaveCompressed)) {
+    if (!m_File) m_File = FindNewFile();
+    if (!m_File || !Parameters->Look ||
+        !CSystemArchiveNod::SaveNodToFid(*m_File, *BlockSolid, kSaveForReading | kSaveCompressed)) {
         App->BasicDialogs->DoMessage(Translated(u"Could not save file."), u"OK");
         return false;
     }
-    file->UnlinkNod(); // the next block's solid goes there, too
+    m_File->UnlinkNod(); // the map goes on with the solid
+    App->BasicDialogs->DoMessage(
+        FormatArgs(
+            Translated(u"The solid was saved as \"$<%1$>\".\nThe map itself does not keep it: it shows the block "
+                       u"like that until the game ends."),
+            { m_File->FileName }),
+        u"OK");
     Parameters->Solid = BlockSolid;
     Parameters->IsSaved = true;
     return true;

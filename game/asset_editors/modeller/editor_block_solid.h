@@ -33,10 +33,12 @@ private:
     void ButtonFaceMode_OnClick();
     void ButtonPreviewMode_OnClick();
 
+    CMwNodRef<CSystemFid> FindNewFile() const;
     bool SaveSolid();
     void Leave();
 
     CMwNodRef<CGameCtnEditorBlockSolidInterface> EditorBlockSolidInterface;
     CMwNodRef<CPlugSolid> BlockSolid;
-    bool m_IsIsolated = false; // all but the mesh is hidden
+    CMwNodRef<CSystemFid> m_File; // that it was saved in; nobody else has it
+    bool m_IsIsolated = false;    // all but the mesh is hidden
 };

@@ -130,7 +130,10 @@ TEST_F(BlockSolidEditor, ASolidStaysWhereItIsHoweverOftenItIsEdited)
         Open();
         EXPECT_EQ(GetVertices(), vertices);
     }
-    EXPECT_FALSE(Disk.Read("user/Blocks/temp.solid.kvz").empty());
+    // The map does not keep them.
+    EXPECT_EQ(GetShown(Game->BasicDialogs->Dialogs), "FrameMessage");
+    for (const char* const name : { "Block 1", "Block 2", "Block 3" })
+        EXPECT_FALSE(Disk.Read(std::string("user/Blocks/") + name + ".Solid.Kvz").empty()) << name;
 }
 
 TEST_F(BlockSolidEditor, ItIsLeftOnceItsSolidIsSavedOrGivenUp)

@@ -232,7 +232,7 @@ void CGameEditorModel::BeginTool(EOperation operation)
 
 void CGameEditorModel::FinishTool()
 {
-    EndEdit(m_Undo, std::move(m_ToolStart));
+    if (m_ToolStart) EndEdit(m_Undo, std::move(m_ToolStart));
     SetOperation(EOperation::None);
 }
 

@@ -60,6 +60,27 @@ TEST(Modeller, CommandsShapeACube)
     EXPECT_EQ(counts(), (CElementCounts{ 6, 7, 2 }));
 }
 
+TEST(Modeller, TheFirstEdgeIsOneStep)
+{
+    SModellerStage stage;
+    BuildCube(stage.Mesh());
+    const auto count = [&] { return CountElements(stage.Mesh()); };
+    stage.Model->EditPos3D->PlaceOnPoint({ 3, 3, 3 });
+    stage.Run({ "CreateEdge_Start" });
+    EXPECT_EQ(count()[0], 9u);
+    stage.Run({ "CreateEdge_Cancel" });
+    EXPECT_EQ(count()[0], 8u);
+    stage.Run({ "Undo" });
+    EXPECT_EQ(count()[0], 8u) << "it was never there";
+
+    stage.Run({ "CreateEdge_Start" });
+    stage.Model->EditPos3D->PlaceOnPoint({ 3, 4, 3 });
+    stage.Run({ "CreateEdge_Draw", "CreateEdge_Cancel" });
+    EXPECT_EQ(count(), (CElementCounts{ 10, 13, 6 }));
+    stage.Run({ "Undo" });
+    EXPECT_EQ(count(), (CElementCounts{ 8, 12, 6 }));
+}
+
 TEST(Modeller, UndoStartsNoTool)
 {
     SModellerStage stage;
@@ -323,7 +344,8 @@ TEST(Modeller, UndoAgreesWithAPlainListOfCopies)
         const auto below = [&](u32 count) { return u32(random() % count); };
         const auto isTool = [&] { return stage.Model->Operation >= Op::Rotate || stage.Model->Operation == Op::Move; };
         CPlainHistory history;
-        std::unique_ptr<CCrystalState> toolStart;
+        const auto isDrawing = [&] { return stage.Model->Operation == Op::CreateEdge; };
+        std::unique_ptr<CCrystalState> toolStart, edgeStart;
         for (u32 step = 0; step < 250; ++step) {
             CCrystal& mesh = stage.Mesh();
             if (!isTool()) { // somebody chooses something
@@ -334,7 +356,7 @@ TEST(Modeller, UndoAgreesWithAPlainListOfCopies)
                 choose(mesh.Vertices), choose(mesh.Edges), choose(mesh.Faces);
             }
             stage.Point({ float(below(100)) / 50 - 1, float(below(100)) / 50 - 1 });
-            const bool wasTool = isTool();
+            const bool wasTool = isTool(), wasDrawing = isDrawing();
             auto before = std::make_unique<CCrystalState>(mesh);
             const auto& ends = kEnds[u32(stage.Model->Operation)];
             const u32 command = below(3) ? below(Model::kCommandCount) : ends[below(2)];
@@ -359,9 +381,14 @@ TEST(Modeller, UndoAgreesWithAPlainListOfCopies)
                 } else {
                     expected = toolStart.get();
                 }
-            } else if (!wasTool && !before->IsMeshOf(stage.Mesh())) {
-                history.Add(std::move(before));
-                ++editCount;
+            } else if (isDrawing() && !wasDrawing) {
+                edgeStart = std::move(before); // a vertex is no edge yet
+            } else if (!wasTool) {
+                if (edgeStart && (!isDrawing() || !before->IsMeshOf(stage.Mesh()))) before = std::move(edgeStart);
+                if (!before->IsMeshOf(stage.Mesh())) {
+                    history.Add(std::move(before));
+                    ++editCount;
+                }
             }
             if (expected) ASSERT_TRUE(expected->IsMeshOf(stage.Mesh()));
             if (isTool() && !wasTool) toolStart = std::make_unique<CCrystalState>(stage.Mesh());

@@ -15,14 +15,15 @@ CCrystalVertex* CGameEditorModel::FindVertexAtCursor() const
     return GetMesh().FindVertexNear(GetCursor(), m_VertexReach * m_VertexReach);
 }
 
+// The first edge is one step with the vertex in which it begins.
 void CGameEditorModel::StartCreateEdge()
 {
+    BeginTool(EOperation::CreateEdge);
     if (ComponentMode == kEdges) SetComponentMode(kVerticesAndEdges);
     GetMesh().Vertices.ClearGroup(kSelection);
     ToolVertex = FindVertexAtCursor();
     m_IsToolVertexNew = !ToolVertex;
     if (m_IsToolVertexNew) ToolVertex = GetMesh().AddVertex(GetCursor());
-    SetOperation(EOperation::CreateEdge);
 }
 
 void CGameEditorModel::DrawEdgeToCursor()
@@ -34,6 +35,7 @@ void CGameEditorModel::DrawEdgeToCursor()
     if (!CCrystal::FindEdge(ToolVertex, vertex)) mesh.AddEdge(ToolVertex, vertex)->SetInGroup(kSelection, true);
     ToolVertex = vertex;
     m_IsToolVertexNew = !found;
+    if (m_ToolStart) EndEdit(m_Undo, std::move(m_ToolStart));
     if (found) EndCreateEdge();
 }
 
@@ -41,14 +43,14 @@ void CGameEditorModel::EndCreateEdge()
 {
     ToolVertex = nullptr;
     GetMesh().Vertices.ClearGroup(kSelection);
-    SetOperation(EOperation::None);
+    FinishTool();
 }
 
 void CGameEditorModel::CancelCreateEdge()
 {
     if (m_IsToolVertexNew) GetMesh().DeleteVertexIfUnused(ToolVertex);
     ToolVertex = nullptr;
-    SetOperation(EOperation::None);
+    FinishTool();
 }
 
 // From the vertex that is selected to another one that is clicked.

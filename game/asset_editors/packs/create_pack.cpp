@@ -26,7 +26,7 @@ struct CGameEditorPacks::SPlace {
 
 namespace {
 
-// An older pack is not installed while the new one is made. Whichever there is afterwards takes its place.
+// An older pack is not installed while the new one is put there. Whichever there is afterwards takes its place.
 class CPackAside {
 public:
     CPackAside(CGameDrovaSphere& app, CSystemFid& file)
@@ -114,17 +114,21 @@ CFastString MakeImpostor(const CPackFiles& files, CPlugFilePack::SHeader header,
     return written->ReadAll(bytes.data(), u32(bytes.size())) ? bytes : CFastString();
 }
 
-// An older version of a pack gives way without a question.
-bool IsOlderVersion(const CGameCtnApp& app, CSystemFid& file, const CFastString& title)
+} // namespace
+
+CFastStringInt CGameEditorPacks::GetFileName(const CFastStringInt& packName)
 {
-    const CMwNodRef<CPlugFilePack> pack = new CPlugFilePack;
-    return file.Exists() && pack->LoadFromFid(file) && IsOwnLogin(app, pack->Header.AuthorLogin) &&
-           pack->Header.TitleId == title;
+    return PathSanitize(StripStyleCodes(packName), 0);
 }
 
-CFastStringInt GetFileName(const CFastStringInt& packName) { return PathSanitize(StripStyleCodes(packName), 0); }
-
-} // namespace
+// It gives way without a question.
+bool CGameEditorPacks::IsFormerVersion(CSystemFid& file) const
+{
+    if (!GetIsTitlePack()) return &file == m_FormerPack.Get();
+    const CMwNodRef<CPlugFilePack> pack = new CPlugFilePack;
+    return file.Exists() && pack->LoadFromFid(file) && IsOwnLogin(*m_App, pack->Header.AuthorLogin) &&
+           pack->Header.TitleId == m_Contents.Desc.Id.GetText(true);
+}
 
 // Null: the pack can be made.
 const char16_t* CGameEditorPacks::FindFault()
@@ -210,11 +214,8 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
         co_return;
     }
     const SPlace place = FindPlace();
-    if (!IsOlderVersion(*m_App, *place.File, m_Contents.Desc.Id.GetText(true)) &&
-        !co_await MayOverwrite(m_Dialogs, place.File, place.File->FileName))
-        co_return;
+    if (!IsFormerVersion(*place.File) && !co_await MayOverwrite(m_Dialogs, place.File, place.File->FileName)) co_return;
     std::optional<CCreationDialog> dialog(std::in_place, *m_Dialogs);
-    std::optional<CPackAside> former(std::in_place, *m_App, *place.File);
     dialog->Say(u"Please wait, creating pack...", 0.1f);
     co_await NextFrame();
     const CPassingFile written(u"Pack.Kvz");
@@ -222,6 +223,8 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
     SRegistered registered;
     if (pack) registered = co_await Register(&*dialog, &*pack);
 
+    std::optional<CPackAside> former; // until then it may have files that the new one takes from it
+    if (registered.End) former.emplace(*m_App, *place.File);
     const bool isMade =
         registered.End && MoveFileEnsuringFolder(written.File->GetFullFileName(), place.File->GetFullFileName());
     const bool isCancelled = dialog->IsCancelled();

@@ -27,9 +27,9 @@ void CGameEditorPacks::ClearContents()
 
 void CGameEditorPacks::Contents_OnClear()
 {
+    UpdateTitleDescription(); // its author may have named more there
     ClearContents();
-    // The descriptor names them, too, and is read again.
-    if (GetIsTitlePack()) WriteTitleDescXml(*m_TitleFile, m_Contents.Desc, FTitlePackFiles(std::in_place));
+    UpdateTitleDescription();
     m_Action = EAction::ListContents;
 }
 
@@ -86,7 +86,7 @@ CMwRoutine CGameEditorPacks::ListContents()
 
     m_Needed.Clear();
     Contents_IncludedContents.clear();
-    SPackDependencies needed = co_await ComputeDependencies(std::move(files));
+    SPackDependencies needed = co_await ComputeDependencies(std::move(files), m_FormerPack);
     m_IncludedPacks = std::move(needed.Packs);
     if (!needed.AreAllThere) Contents_IncludedContents = u"$i$C40(Warning: Could not obtain all dependencies.)$z\n\n";
     CFastStringInt names;

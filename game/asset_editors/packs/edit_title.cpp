@@ -30,7 +30,7 @@ void CGameEditorPacks::LoadTitleDescription(CSystemFid& file)
     if (file.Exists() && !LoadPackContentsFromXml(file, m_App->DrovaTitles, &m_Contents, &error))
         m_Dialogs->DoMessage(Translated(u"Warning, could not load the title description:\n") + FromUtf8(error), u"OK");
     if (!error.empty()) m_Contents = {};
-    m_DescInFile = m_Contents.Desc;
+    m_Stored = { m_Contents.Desc, m_Contents.Extra };
     // What the player has typed stays.
     SDrovaTitleDesc& desc = m_Contents.Desc;
     if (desc.Name.empty()) desc.Name = former.Desc.Name;
@@ -58,14 +58,10 @@ void CGameEditorPacks::SetTitleById(CMwId id)
     m_Contents.Desc.Id = id;
 }
 
-// Its author may sit at another computer. What he then begins with nothing takes the place of what he has published.
-CMwRoutineOf<bool> CGameEditorPacks::MayEditTitle(SExistingPack pack)
+bool CGameEditorPacks::IsTitleHere(CMwId id)
 {
-    const CSystemFid* const file = pack.TitleId.empty() ? nullptr : GetTitleFile(CMwId(pack.TitleId));
-    if (!file || file->Exists()) co_return true;
-    const CFastStringInt question =
-        FormatArgs(Translated(u"The files of \"$<%1$>\" are not on this computer.\nBegin it anew?"), { pack.Name });
-    co_return co_await AskYesNo(m_Dialogs, { .Message = question });
+    const CSystemFid* const file = GetTitleFile(id);
+    return !file || file->Exists();
 }
 
 // Its author also writes the file by hand: some of it can be set nowhere else. What is as before here is taken from
@@ -82,19 +78,34 @@ static void TakeChanges(SDrovaTitleDesc* desc, const SDrovaTitleDesc& former, co
          &T::SplitScreenPlaylist, &T::SplitScreenMode, &T::MapType, &T::MusicFolder, &T::Mod, &T::GameplayFeatures);
 }
 
+void CGameEditorPacks::TakeChangesOfFile()
+{
+    SDrovaTitleDesc inFile;
+    STitlePackItems items;
+    CFastString error;
+    if (!ReadTitleDescXml(*m_TitleFile, &inFile, &error, &items)) return;
+    TakeChanges(&m_Contents.Desc, m_Stored.Desc, inFile);
+    const CPackContents here = std::exchange(m_Contents.Extra, {});
+    for (const STitlePackItem& item : items.Files) {
+        CSystemFid* const file = CSystemEngine::s_Instance->GetUserFolder()->GetFidByPath(item.Path);
+        const bool isRemovedHere = file && m_Stored.Files.Holds(*file) && !here.Holds(*file);
+        if (!isRemovedHere) m_Contents.Extra.Add(file, item.IsPublic, !item.IsInternal);
+    }
+    for (const CPackContents::SEntry& entry : here.Get())
+        if (!m_Stored.Files.Holds(*entry.File)) m_Contents.Extra.Add(entry.File.Get(), entry.IsPublic, entry.IsVisible);
+}
+
 bool CGameEditorPacks::UpdateTitleDescription()
 {
     if (!GetIsTitlePack()) return false;
-    CFastString error;
-    if (SDrovaTitleDesc inFile; ReadTitleDescXml(*m_TitleFile, &inFile, &error))
-        TakeChanges(&m_Contents.Desc, m_DescInFile, inFile);
+    TakeChangesOfFile();
     const CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
     std::vector<STitlePackItem> files;
     for (const CPackContents::SEntry& entry : m_Contents.Extra.Get())
         if (CFastStringInt path; entry.File->GetRelativePath(user, &path))
             files.push_back({ path, entry.IsPublic, !entry.IsVisible });
-    if (!WriteTitleDescXml(*m_TitleFile, m_Contents.Desc, files.empty() ? FTitlePackFiles() : files)) return false;
-    m_DescInFile = m_Contents.Desc;
+    if (!WriteTitleDescXml(*m_TitleFile, m_Contents.Desc, files)) return false;
+    m_Stored = { m_Contents.Desc, m_Contents.Extra };
     return true;
 }
 

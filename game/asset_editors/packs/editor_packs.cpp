@@ -85,6 +85,8 @@ MW_CLASS_TABLE(CGameEditorPacks) = {
 };
 // clang-format on
 
+constexpr SControlAvailability kNotPlayed{ .IsHidden = true }; // no game goes by a title's lists of maps
+
 static constexpr struct {
     const char *Frame, *Control, *Member;
     SControlAvailability State = {};
@@ -128,16 +130,16 @@ static constexpr struct {
     { "FrameSolo", "EntryCampaign", "TitleSolo_CampaignName" },
     { "FrameSolo", "ButtonCampaign", "TitleSolo_ChooseCampaignName" },
     { "FrameSolo", "ButtonClearCampaign", "TitleSolo_ClearCampaignName" },
-    { "FrameSolo", "EntryPlaylist", "TitleSolo_PlaylistFileName" },
-    { "FrameSolo", "ButtonPlaylist", "TitleSolo_ChoosePlaylistFileName" },
-    { "FrameSolo", "ButtonClearPlaylist", "TitleSolo_ClearPlaylistFileName" },
+    { "FrameSolo", "EntryPlaylist", "TitleSolo_PlaylistFileName", kNotPlayed },
+    { "FrameSolo", "ButtonPlaylist", "TitleSolo_ChoosePlaylistFileName", kNotPlayed },
+    { "FrameSolo", "ButtonClearPlaylist", "TitleSolo_ClearPlaylistFileName", kNotPlayed },
     { "FrameSolo", "EntryMedals", "TitleSolo_Medals" },
     { "FrameNetwork", "EntryMode", "TitleNet_Mode" },
     { "FrameNetwork", "ButtonMode", "TitleNet_ChooseMode" },
     { "FrameNetwork", "ButtonClearMode", "TitleNet_ClearMode" },
-    { "FrameNetwork", "EntryPlaylist", "TitleNet_PlaylistFileName" },
-    { "FrameNetwork", "ButtonPlaylist", "TitleNet_ChoosePlaylistFileName" },
-    { "FrameNetwork", "ButtonClearPlaylist", "TitleNet_ClearPlaylistFileName" },
+    { "FrameNetwork", "EntryPlaylist", "TitleNet_PlaylistFileName", kNotPlayed },
+    { "FrameNetwork", "ButtonPlaylist", "TitleNet_ChoosePlaylistFileName", kNotPlayed },
+    { "FrameNetwork", "ButtonClearPlaylist", "TitleNet_ClearPlaylistFileName", kNotPlayed },
     { "FrameEditor", "EntryMapType", "TitleEditor_MapType" },
     { "FrameEditor", "ButtonMapType", "TitleEditor_ChooseMapType" },
     { "FrameEditor", "ButtonClearMapType", "TitleEditor_ClearMapType" },
@@ -195,32 +197,28 @@ void CGameEditorPacks::StartNewPack()
     ShowFrames({ "FramePackInfo" });
 }
 
-// What was typed stays on the card until it is written down, or the player gives it up.
-CMwRoutine CGameEditorPacks::KeepTitleDescription()
+// What was chosen and typed stays on the card until it is written down, or the player gives it up.
+CMwRoutineOf<bool> CGameEditorPacks::MayLeavePack()
 {
-    while (GetIsTitlePack() && !UpdateTitleDescription())
-        if (!co_await AskYesNo(m_Dialogs, { Translated(u"Error: couldn't update title description."),
-                                            Translated(u"Retry"), Translated(u"Give up") }))
-            co_return;
-}
-
-void CGameEditorPacks::EditExistingPack(const SExistingPack& pack)
-{
-    ResetPackInfo();
-    ExistingPackId = pack.Id;
-    m_Contents.Desc.Name = pack.Name;
-    m_Contents.Desc.Desc = pack.Comment;
-    m_Contents.Desc.Url = pack.Url;
-    if (!pack.TitleId.empty()) SetTitleById(CMwId(pack.TitleId));
-    SetControlText(FindControl("CardOk"), Translated(u"Update"));
-    ShowFrames({ "FramePackInfo" });
+    if (GetIsTitlePack()) {
+        while (!UpdateTitleDescription())
+            if (!co_await AskYesNo(m_Dialogs, { Translated(u"Error: couldn't update title description."),
+                                                Translated(u"Retry"), Translated(u"Give up") }))
+                break;
+        co_return true;
+    }
+    if (m_Contents.Desc == m_Stored.Desc && m_Contents.Extra.Get() == m_Stored.Files.Get()) co_return true;
+    co_return co_await AskYesNo(
+        m_Dialogs, { Translated(u"You have modified this pack.\nDo you really want to exit without creating it?") });
 }
 
 void CGameEditorPacks::ResetPackInfo()
 {
     ShowFrames({});
     ExistingPackId.clear();
+    m_FormerPack = nullptr;
     m_Contents = {};
+    m_Stored = {};
     m_TitleFile = nullptr;
     ClearContents();
     ShowBaseTitle();
@@ -247,18 +245,15 @@ CMwRoutineOf<CGameEditorPacks::FTitle> CGameEditorPacks::MenuCreatePack(CMwNodRe
         case EAction::None:
             break;
         case EAction::Leave:
-            co_await KeepTitleDescription();
-            co_return nullptr;
+            if (co_await MayLeavePack()) co_return nullptr;
+            break;
         case EAction::CreateNew:
-            co_await KeepTitleDescription();
-            StartNewPack();
+            if (co_await MayLeavePack()) StartNewPack();
             break;
         case EAction::EditExisting: {
             const auto* const grid = FindNamed<CGameControlGridCard>(m_Card.Get(), kGrid);
             const u32 index = grid ? grid->GetFocusedItemIndex() : kNoPlace;
-            co_await KeepTitleDescription();
-            if (index < m_Existing.size() && co_await MayEditTitle(m_Existing[index]))
-                EditExistingPack(m_Existing[index]);
+            if (index < m_Existing.size() && co_await MayLeavePack()) co_await EditExistingPack(m_Existing[index]);
             break;
         }
         case EAction::AddFile:

@@ -29,16 +29,16 @@ private:
     void ShowCard();
     void ShowFrames(std::initializer_list<std::string_view> shown);
     void StartNewPack();
-    void EditExistingPack(const SExistingPack& pack);
     void ResetPackInfo();
+    CMwRoutineOf<bool> MayLeavePack(); // before another card is shown
 
     // The title: edit_title.cpp
     bool GetIsTitlePack() const { return m_TitleFile && m_Contents.Desc.Id.IsAssigned(); }
     void LoadTitleDescription(CSystemFid& file);
     void SetTitleById(CMwId id);
-    CMwRoutineOf<bool> MayEditTitle(SExistingPack pack);
+    static bool IsTitleHere(CMwId id);
+    void TakeChangesOfFile();
     bool UpdateTitleDescription();
-    CMwRoutine KeepTitleDescription(); // before another card is shown
     void GatherTitleContents();
     void PackInfo_EditTitle();
     void PackInfo_EditTitle_OnOk();
@@ -63,8 +63,14 @@ private:
     CMwRoutine AddFile();
     CMwRoutine ListContents(); // with what they need besides
 
+    // One that he has published: existing_pack.cpp
+    CMwRoutine EditExistingPack(SExistingPack pack);
+    CMwNodRef<CSystemFid> FindPackFile(const CFastStringInt& packName) const;
+
     // The pack: create_pack.cpp
     struct SPlace;
+    static CFastStringInt GetFileName(const CFastStringInt& packName);
+    bool IsFormerVersion(CSystemFid& file) const;
     const char16_t* FindFault();
     SPlace FindPlace() const;
     bool CollectFiles(const SPlace& place, class CPackFiles* files) const;
@@ -79,13 +85,17 @@ private:
     FPath m_ChosenPath = nullptr;           // that a dialog is open for
     std::optional<CShownDialog> m_Question; // of a button: it goes with the editor
 
-    CFastString ExistingPackId; // that the new one takes the place of
+    CFastString ExistingPackId;         // that the new one takes the place of
+    CMwNodRef<CSystemFid> m_FormerPack; // its file; null for titles, and where it is not here
     CFastStringInt Contents_Contents, Contents_IncludedContents, Title_BaseTitle;
     GmColor TitleMenu_Color;
     CMwNodRef<CSystemFid> m_TitleFile;
     std::vector<CMwNodRef<CSystemFid>> m_PacksAside; // until he leaves
     STitleContents m_Contents;                       // the members show its descriptor
-    SDrovaTitleDesc m_DescInFile;                    // when it was last read or written
-    CPackContents m_Needed;                          // that these depend on
+    struct {
+        SDrovaTitleDesc Desc;
+        CPackContents Files;
+    } m_Stored;             // of these, when the pack or the title's file was last read or written
+    CPackContents m_Needed; // that the contents depend on
     CPlugFilePack::SIncludedPacksHeaders m_IncludedPacks;
 };

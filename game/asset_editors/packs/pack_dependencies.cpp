@@ -148,7 +148,7 @@ static CMwNodRef<CPlugFilePack> OpenPackOf(CSystemFid& file)
     return pack->LoadFromFid(onDisk) ? pack : nullptr;
 }
 
-CMwRoutineOf<SPackDependencies> ComputeDependencies(FFiles files)
+CMwRoutineOf<SPackDependencies> ComputeDependencies(FFiles files, CMwNodRef<CSystemFid> formerVersion)
 {
     constexpr size_t kFilesPerFrame = 200;
     const CMwNodRef<CSystemFids> user = CSystemEngine::s_Instance->GetUserFolder();
@@ -160,7 +160,9 @@ CMwRoutineOf<SPackDependencies> ComputeDependencies(FFiles files)
         if (i % kFilesPerFrame == kFilesPerFrame - 1) co_await NextFrame();
         const CMwNodRef<CSystemFid> file = files[i];
         if (packs.insert(&file->GetFidOnDisk()).second)
-            if (const auto pack = OpenPackOf(*file)) needed.Packs.AddPack(*pack);
+            if (const auto pack = OpenPackOf(*file))
+                &file->GetFidOnDisk() == formerVersion.Get() ? needed.Packs.Merge(pack->IncludedPacks.Records)
+                                                             : needed.Packs.AddPack(*pack);
         for (const auto& other : CollectNeeded(*file, &needed.AreAllThere)) {
             CSystemFid& master = other->GetMaster();
             if (!master.Folder || !user->IsAncestorOrSelfOf(*master.Folder) || !known.insert(&master).second) continue;

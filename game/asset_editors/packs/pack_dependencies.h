@@ -9,4 +9,6 @@ struct SPackDependencies {
     CPlugFilePack::SIncludedPacksHeaders Packs; // that any of these files come from
     bool AreAllThere = true;
 };
-CMwRoutineOf<SPackDependencies> ComputeDependencies(std::vector<CMwNodRef<CSystemFid>> files);
+// The former version of the pack is none of these, but what that took from others still comes from them.
+CMwRoutineOf<SPackDependencies> ComputeDependencies(std::vector<CMwNodRef<CSystemFid>> files,
+                                                    CMwNodRef<CSystemFid> formerVersion);

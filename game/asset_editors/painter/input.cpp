@@ -114,7 +114,7 @@ void CGameCtnPainter::OnClick()
         strokes.PaintSticker(*hit, true);
     } else if (m_Tool.Mode == EPaintMode::Fill) {
         PushUndo();
-        Fill();
+        Fill(m_Tool.Color);
     } else if (m_Tool.Mode == EPaintMode::Layer) {
         ApplySelectedLayer();
     }

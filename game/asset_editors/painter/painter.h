@@ -29,8 +29,7 @@ class CGameCtnPainter : public CMwNod, private SGameMenuInput {
 
     // The dialog for it: game/dialogs/editing/save_skin_as.cpp
     struct SSaveAs {
-        bool IsCancelled = true;
-        CFastStringInt Name = {}; // as it was typed
+        CMwNodRef<CSystemFid> File = {}; // that may be written; null after a cancel
         bool IsDds = false;
     };
     static CMwRoutineOf<SSaveAs> AskSaveAs(CMwNodRef<CGameCtnMenus> menus, CMwNodRef<CGameCtnArticle> article,
@@ -76,7 +75,7 @@ private:
     void TogglePicker(const bool&) { SetColorPickerMode(!m_IsPickingColor); }
     void SetColorPickerMode(bool isOn);
     void PickColor();
-    void Fill();
+    void Fill(const GmColor& color);
     void ApplySelectedLayer();
     bool GetIsText() const { return m_Tool.IsText(); }
     void CreateTextBitmap(const bool&);
@@ -111,7 +110,6 @@ private:
     void SaveSkinAs_OnOk();
     void ReloadSkin();
     void LoadTexture();
-    CSystemFid* FindTarget(const CFastStringInt& name) const; // among the skins of the vehicle
     void StartSaving(CSystemFid* target);
     CMwRoutine Save(CMwNodRef<CSystemFid> target);
     bool Write(CSystemFid& target);
@@ -135,7 +133,7 @@ private:
     bool m_IsModified = false;
 
     SPaintToolValues m_Tool;
-    std::optional<GmColor> m_LastFill;
+    std::optional<GmColor> m_LastFill; // nothing else was painted since
     bool m_IsPickingColor = false, m_IsChooserOpen = false;
     bool m_IsStroking = false;       // the brush is on the model
     bool m_IsStickerDragged = false; // else it follows the pointer over the surface

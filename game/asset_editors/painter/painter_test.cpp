@@ -10,6 +10,7 @@
 #include "plug/file/file_tga.h"
 #include "plug/font/font.h"
 #include "plug/skin/skin_source.h"
+#include "system/paths.h"
 #include "tests/cards.h"
 #include "tests/full_disk.h"
 #include "tests/members.h"
@@ -25,7 +26,7 @@ struct Painter : testing::Test, SPaintedCar {
     Painter()
     {
         Menus->Menus = NewMenu("FramePaintVehicle: Button ButtonUndo, Button ButtonRedo, Slider SliderShininess");
-        Menus->Dialogs = NewMenu("FrameDialogChooseSkin: Button ButtonOk, Entry EntryName");
+        Menus->Dialogs = NewMenu("FrameDialogChooseSkin: Button ButtonOk, Button ButtonCancel, Entry EntryName");
         Page = Menus->Menus->GetFrames()[0].Get();
         const CMwNodRef<CGameControlDataType> type = new CGameControlDataType;
         type->CardTemplate = NewCard({ "ButtonSelection" }).Get();
@@ -87,6 +88,8 @@ struct Painter : testing::Test, SPaintedCar {
         WriteMember(*Menus, "DialogChooseSkin_Name", name);
         WriteMember(*Menus, "DialogChooseSkin_SaveAsDds", isDds);
         SGameMenus::Press(Menus->Dialogs, "ButtonOk");
+        Frames(2);
+        SGameMenus::Press(Game->BasicDialogs->Dialogs, "ButtonYes"); // another one may give way
         Frames(2);
     }
     std::string ListFiles() const // of the skin
@@ -177,6 +180,26 @@ TEST_F(Painter, EachStrokeIsOneStep)
     EXPECT_TRUE(Find(Menus->Menus, "ButtonUndo")->IsReadOnly);
     EXPECT_FALSE(Find(Menus->Menus, "ButtonRedo")->IsReadOnly);
     EXPECT_TRUE(Painted->IsModified());
+}
+
+// It belongs to the colour that was filled last, until something else is painted.
+TEST_F(Painter, ShininessWipesNothing)
+{
+    Disk.Write("user/Media/Painter/Vehicles/Car/Layers/A/Layer.tga", Tga(0x80FFFFFF));
+    Disk.Write("user/Media/Painter/Vehicles/Car/Layers/A/Icon.tga", Tga(~0u));
+    ASSERT_TRUE(Open(WriteSkin("Red.zip", Skin(0xFFFF0000))));
+    const auto first = GetPicture();
+    WriteMember(*Painted, "PaintColor", GmColor{ 0, 1, 0 });
+    Call("OnButtonCustomColor1Clicked");
+    WriteMember(*Painted, "ButtonLayerModeEnabled", true);
+    PickImage(0);
+    const auto painted = GetPicture();
+    WriteMember(*Painted, "ButtonFillModeEnabled", true);
+    WriteMember(*Painted, "Shininess", 0.2f);
+    EXPECT_EQ(GetPicture(), painted);
+    for (int i = 0; i < 2; ++i) Call("Undo");
+    WriteMember(*Painted, "Shininess", 0.3f);
+    EXPECT_EQ(GetPicture(), first);
 }
 
 TEST_F(Painter, ABrushPaintsWhileItsButtonIsHeld)
@@ -425,6 +448,7 @@ TEST_F(Painter, SavesASkinUnderAnotherName)
     SaveAs(u"a:b");
     EXPECT_EQ(GetMessage(), u"Invalid file name");
     EXPECT_TRUE(Painted->IsModified());
+    SGameMenus::Press(Game->BasicDialogs->Dialogs, "ButtonOk"); // he can go on in the same dialog
     SaveAs(u"Blue.ZIP", true);
     EXPECT_EQ(GetMessage(), u"");
     EXPECT_EQ(Painted->GetSkin()->Name, u"Skins\\Vehicles\\Car\\Blue.ZIP");
@@ -437,12 +461,74 @@ TEST_F(Painter, SavesASkinUnderAnotherName)
     EXPECT_EQ(Disk.Read("user/Skins/Vehicles/Car/Red.zip"), former) << "that is the other one";
 }
 
+// After "Save" and "Save as" both skins have the same bytes.
+TEST_F(Painter, SavingAsAnotherSkinAsksFirst)
+{
+    const auto getBlue = [&] { return Disk.Read("user/Skins/Vehicles/Car/Blue.zip"); };
+    const auto getOffered = [&] {
+        Call("SaveSkinAs");
+        Frames(2);
+        return ToUtf8(Member<CFastStringInt>(*Menus, "DialogChooseSkin_Name"));
+    };
+    const auto accept = [&] {
+        SGameMenus::Press(Menus->Dialogs, "ButtonOk");
+        return GetMessage();
+    };
+    CSystemPackDesc& red = WriteSkin("Red.zip", Skin(0xFFFF0000));
+    WriteSkin("Blue.zip", Skin(0xFF0000FF));
+    const std::string blue = getBlue();
+    ASSERT_TRUE(Open(red));
+    Call("OnButtonCustomColor1Clicked");
+    Call("SaveSkin");
+    EXPECT_EQ(GetMessage(), u"");
+    SaveAs(u"Green");
+    EXPECT_EQ(GetMessage(), u"");
+    EXPECT_EQ(getOffered(), "Green");
+    EXPECT_EQ(accept(), u"") << "that is itself";
+
+    EXPECT_EQ(getOffered(), "Green");
+    WriteMember(*Menus, "DialogChooseSkin_SelectIndex", 1u);
+    Frames(2);
+    EXPECT_EQ(Member<CFastStringInt>(*Menus, "DialogChooseSkin_Name"), u"Blue");
+    for (const char* const answer : { "ButtonNo", "ButtonYes" }) {
+        EXPECT_EQ(accept(), u"The file \"$<Blue.zip$>\" already exists.\nOverwrite it?");
+        EXPECT_TRUE(getBlue() == blue);
+        SGameMenus::Press(Game->BasicDialogs->Dialogs, answer);
+        EXPECT_EQ(GetMessage(), u"");
+    }
+    EXPECT_FALSE(getBlue() == blue);
+    EXPECT_EQ(Painted->GetSkin()->Name, u"Skins\\Vehicles\\Car\\Blue.zip");
+
+    // Whatever the list calls them: a name that can be saved.
+    for (const auto& [file, name] : { std::pair("Team/Gold.zip", "Gold"), { "Racer-1.2.zip", "Racer-1.2" } }) {
+        SetUpResources();
+        ASSERT_TRUE(Open(WriteSkin(file, Skin(0xFFFF0000)))) << file;
+        EXPECT_EQ(getOffered(), name);
+        EXPECT_EQ(accept(), u"");
+        EXPECT_TRUE(Painted->GetSkin()->Name.ends_with(PathSanitize(Widen(file), kPathSeparators)));
+    }
+    EXPECT_EQ(getOffered(), "Racer-1.2");
+    WriteMember(*Menus, "DialogChooseSkin_SelectIndex", Car->FindSkinIndexByName(u"Team\\Gold"));
+    Frames(2);
+    EXPECT_EQ(accept(), u"The file \"$<Gold.zip$>\" already exists.\nOverwrite it?") << "the one that he sees";
+}
+
 TEST_F(Painter, ReloadingShowsWhatAnotherProgramHasSaved)
 {
     ASSERT_TRUE(Open(WriteSkin("Red.zip", Skin(0xFFFF0000))));
-    Disk.Write("user/Skins/Vehicles/Car/Red.zip", Skin(0xFF00FF00));
+    const std::string green = Skin(0xFF00FF00);
+    Disk.Write("user/Skins/Vehicles/Car/Red.zip", green);
+    Call("OnButtonCustomColor1Clicked");
+    Call("SaveSkin");
+    EXPECT_EQ(GetMessage(), u"Another program has changed the file \"$<Red.zip$>\" meanwhile.\nOverwrite it?");
+    SGameMenus::Press(Game->BasicDialogs->Dialogs, "ButtonNo");
+    Frames(2);
+    EXPECT_TRUE(Disk.Read("user/Skins/Vehicles/Car/Red.zip") == green);
     Call("ReloadSkin");
     EXPECT_EQ(GetPicture()[0], 0xFF00FF00);
+    Call("OnButtonCustomColor1Clicked");
+    Call("SaveSkin");
+    EXPECT_EQ(GetMessage(), u"") << "he has seen it";
 }
 
 TEST_F(Painter, APackIsOnlySavedAsSomethingElse)
@@ -459,6 +545,12 @@ TEST_F(Painter, APackIsOnlySavedAsSomethingElse)
     EXPECT_EQ(GetPicture()[0], 0xA6A8A8B3) << "it begins in grey";
     Call("SaveSkin");
     EXPECT_EQ(GetMessage(), u"You cannot save to a pack.");
+    SGameMenus::Press(Game->BasicDialogs->Dialogs, "ButtonOk");
+    Call("SaveSkinAs");
+    Frames(2);
+    EXPECT_EQ(Member<CFastStringInt>(*Menus, "DialogChooseSkin_Name"), u"Own");
+    SGameMenus::Press(Menus->Dialogs, "ButtonCancel");
+    Frames(2);
     SaveAs(u"Red");
     EXPECT_EQ(GetMessage(), u"");
     EXPECT_EQ(Painted->GetSkin()->Name, u"Skins\\Vehicles\\Car\\Red.zip");

@@ -125,7 +125,7 @@ void CGameCtnPainter::OnColorChosen(GmColor color, bool isDragging)
     m_Session->Screen->ShowColor("ButtonCurrentColor", color);
     if (m_Tool.Mode != EPaintMode::Fill) return;
     if (!isDragging) PushUndo();
-    Fill();
+    Fill(color);
 }
 
 void CGameCtnPainter::UseCustomColor(u32 slot)

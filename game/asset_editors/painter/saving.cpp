@@ -6,7 +6,6 @@
 #include "game/map/catalog/article.h"
 #include "game/menus/ctn_menus.h"
 #include "game/menus/dialog_answers.h"
-#include "game/user_folders.h"
 #include "hms/view/paint_device.h"
 #include "plug/skin/game_skin.h"
 #include "system/packs/shown_content.h"
@@ -17,7 +16,8 @@ void CGameCtnPainter::SaveSkin()
     if (!m_Session || !m_Saving.IsIdle()) return;
     m_SaveAs = {};
     CSystemFid* const file = m_Skin->GetFid();
-    StartSaving(file ? file : FindTarget(PathGetFileName(m_Skin->Name))); // the player may have removed it
+    // The player may have removed it.
+    StartSaving(file ? file : GetFileForSkin(*m_Article, *m_Skin, PathGetFileName(m_Skin->Name)));
 }
 
 void CGameCtnPainter::SaveSkinAs()
@@ -25,28 +25,13 @@ void CGameCtnPainter::SaveSkinAs()
     if (!m_Session || !m_Saving.IsIdle()) return;
     m_Saving.Start([](CGameCtnPainter* self) -> CMwRoutine {
         self->m_SaveAs = co_await AskSaveAs(self->m_Menus.Get(), self->m_Article, self->m_Skin);
-        if (!self->m_SaveAs.IsCancelled) self->SaveSkinAs_OnOk();
+        self->SaveSkinAs_OnOk();
     }(this));
-}
-
-// Among the skins of the vehicle, in the folder of the present one.
-CSystemFid* CGameCtnPainter::FindTarget(const CFastStringInt& name) const
-{
-    CSystemFids* const root = UserFolders().GetFolder(SSystemStdFolders::kOfUser, SSystemStdFolders::kRoots);
-    const CFastStringInt folder = u"Skins\\" + PathCanonical(Widen(m_Article->GameSkin->DirName), true);
-    CFastStringInt rest, file = name;
-    if (!StringIntEndsWithNoCase(file, ".zip")) file += u".zip";
-    const bool isBelow = PathMakeRelative(PathGetFolder(m_Skin->Name), folder, &rest);
-    return root ? root->GetOrCreateFidByPath(folder + (isBelow ? rest : u"") + file) : nullptr;
 }
 
 void CGameCtnPainter::SaveSkinAs_OnOk()
 {
-    if (!m_Session) return;
-    if (IsValidFileNameText(m_SaveAs.Name) && IsSingleName(m_SaveAs.Name))
-        StartSaving(FindTarget(m_SaveAs.Name));
-    else
-        m_Menus->BasicDialogs->DoMessage(Translated(u"Invalid file name"), u"OK");
+    if (m_Session && m_SaveAs.File) StartSaving(m_SaveAs.File.Get());
 }
 
 void CGameCtnPainter::StartSaving(CSystemFid* target)
@@ -65,6 +50,10 @@ void CGameCtnPainter::StartSaving(CSystemFid* target)
 CMwRoutine CGameCtnPainter::Save(CMwNodRef<CSystemFid> target)
 {
     const CMwNodRef<CGameDialogs> dialogs = m_Menus->BasicDialogs;
+    const auto inFile =
+        target == m_Skin->GetFid() ? ReadSkin(*m_Skin, m_Article->GameSkin->PainterTextureName) : std::nullopt;
+    const bool isNewer = inFile && inFile->Bytes != m_Session->Skin.Bytes;
+    if (isNewer && !co_await MayOverwriteNewer(dialogs, target->FileName)) co_return;
     bool isSaved;
     {
         const CShownDialog wait(*dialogs, dialogs->DoMessage(Translated(u"Please wait..."), {}));
@@ -119,7 +108,9 @@ void CGameCtnPainter::ReloadSkin()
 {
     if (!m_Session) return;
     if (CSystemFid* const file = m_Skin->GetFid(); file && file->Exists()) OnSkinReplaced(*file);
+    UpdateSkin();
     LoadTexture();
+    m_LastFill.reset();
 }
 
 void CGameCtnPainter::LoadTexture()

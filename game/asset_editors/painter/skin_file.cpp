@@ -3,6 +3,7 @@
 #include "core/class_registry.h"
 #include "core/text/encode.h"
 #include "game/current_game.h"
+#include "game/map/catalog/article.h"
 #include "game/profile/chunks/vehicles_settings.h"
 #include "game/profile/profile.h"
 #include "platform/text.h"
@@ -10,7 +11,9 @@
 #include "plug/file/file_dds.h"
 #include "plug/file/file_gen.h"
 #include "plug/file/file_tga.h"
+#include "plug/skin/game_skin.h"
 #include "plug/skin/skin_source.h"
+#include "system/engine.h"
 #include "system/fid.h"
 #include "system/file_kinds.h"
 #include "system/packs/pack_manager.h"
@@ -19,6 +22,20 @@
 #include "system/zip/zip_writer.h"
 
 #include <algorithm>
+
+CFastStringInt GetSkinFolder(const CGameCtnArticle& article)
+{
+    return u"Skins\\" + PathCanonical(Widen(article.GameSkin->DirName), true);
+}
+
+CSystemFid* GetFileForSkin(const CGameCtnArticle& article, const CSystemPackDesc& other, CFastStringInt name)
+{
+    const CFastStringInt folder = GetSkinFolder(article);
+    CFastStringInt below;
+    if (!PathMakeRelative(PathGetFolder(other.Name), folder, &below)) below.clear();
+    if (!StringIntEndsWithNoCase(name, ".zip")) name += u".zip";
+    return CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFidByPath(folder + below + name);
+}
 
 std::vector<u8> EncodeSkinPicture(const CPlugFileImg& picture, bool isDds)
 {

@@ -5,8 +5,14 @@
 
 #include <optional>
 
+class CGameCtnArticle;
 class CSystemFid;
 class CSystemPackDesc;
+
+// Where the skins of a vehicle lie, as seen from the user's folder.
+CFastStringInt GetSkinFolder(const CGameCtnArticle& article);
+// That one of this name has there, or would have: beside the other one.
+CSystemFid* GetFileForSkin(const CGameCtnArticle& article, const CSystemPackDesc& other, CFastStringInt name);
 
 // A picture as a file of a skin: a TGA file, or compressed and with smaller versions as a DDS file. Empty when that
 // cannot be.

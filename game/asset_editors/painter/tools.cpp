@@ -57,8 +57,9 @@ void CGameCtnPainter::SetShininess(const float& shininess)
 {
     m_Tool.Shininess = shininess;
     if (!m_Session || m_Tool.Mode != EPaintMode::Fill || !m_LastFill) return;
+    const GmColor color = *m_LastFill;
     if (!m_Session->Screen->IsShininessDragged()) PushUndo();
-    m_Session->Canvas.Fill(*m_LastFill, shininess);
+    Fill(color);
 }
 
 void CGameCtnPainter::HasToAlignSticker()
@@ -78,10 +79,10 @@ void CGameCtnPainter::ReleaseSticker()
 
 // What they do at once.
 
-void CGameCtnPainter::Fill()
+void CGameCtnPainter::Fill(const GmColor& color)
 {
-    m_LastFill = m_Tool.Color;
-    m_Session->Canvas.Fill(m_Tool.Color, m_Tool.Shininess);
+    m_LastFill = color;
+    m_Session->Canvas.Fill(color, m_Tool.Shininess);
 }
 
 void CGameCtnPainter::ApplySelectedLayer()
@@ -158,6 +159,7 @@ void CGameCtnPainter::Redo()
 void CGameCtnPainter::ShowChange()
 {
     m_IsModified = true;
+    m_LastFill.reset();
     ShowUndo();
 }
 

@@ -7,7 +7,7 @@
 #include "game/map/catalog/card_events.h"
 #include "game/map/catalog/collection.h"
 #include "game/map/document/challenge.h"
-#include "game/menus/dialogs.h"
+#include "game/menus/dialog_answers.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 #include "plug/file/bitmap.h"
@@ -67,7 +67,7 @@ u32 CCardDecks::GetPicked(const char* name) const
 {
     const CGameControlFrameInventory* const inventory = FindInventory(name);
     const CGameControlGridCard* const grid = inventory ? inventory->GetGrid() : nullptr;
-    return grid ? grid->GetFocusedItemIndex() : kNoPlace;
+    return grid ? grid->GetSelectedIndex() : kNoPlace;
 }
 
 // The list.
@@ -93,8 +93,10 @@ CGameMenuFrame* CCardDecks::ShowNames()
         for (const SGameCtnDeck& deck : *decks) names.push_back(Widen(deck.Name.GetText()));
     if (CGameControlFrameInventory* const inventory = FindInventory(kDecks)) {
         inventory->InitItems();
+        inventory->SetGridUseCustomSelection(false);
         inventory->SetGridSelectionCallback({ *this, &CCardDecks::DialogSelectCardEventsDeck_OnDeckSelected });
         inventory->SetGridTexts(names);
+        if (inventory->GetGrid()) inventory->GetGrid()->SetSelectedIndex(m_SelectedDeck);
     }
     return frame;
 }
@@ -113,6 +115,7 @@ void CCardDecks::AskName(const char16_t* message, const CMwNodCall<>& onOk)
     Menus.BasicDialogs->DoAskString({ .Message = Translated(message),
                                       .Owner = &Menus,
                                       .Member = "DialogSelectCardEventsDeck_DeckName",
+                                      .IsAscii = true,
                                       .MaxLength = 20,
                                       .OnOk = onOk });
 }
@@ -160,8 +163,8 @@ void CCardDecks::DialogSelectCardEventsDeck_OnRenameCheckName()
 
 void CCardDecks::DialogSelectCardEventsDeck_OnRemove()
 {
-    Menus.BasicDialogs->DoAskYesNo({ .Message = Translated(u"Do you really want to remove this Deck?"),
-                                     .OnYes = { *this, &CCardDecks::DialogSelectCardEventsDeck_OnRemoveYes } });
+    DoAskConsent(*Menus.BasicDialogs, { .Message = Translated(u"Do you really want to remove this Deck?"),
+                                        .OnYes = { *this, &CCardDecks::DialogSelectCardEventsDeck_OnRemoveYes } });
 }
 void CCardDecks::DialogSelectCardEventsDeck_OnRemoveYes()
 {
@@ -206,7 +209,6 @@ CGameMenuFrame* CCardDecks::ShowCards(const SGameCtnDeck& deck)
                        { "ButtonRemoveFromSquare", "DialogEditCardEventsDeck_OnRemove" },
                        { "ButtonOk", "DialogEditCardEventsDeck_OnOk" },
                        { "EntryId", "DialogEditCardEventsDeck_DeckIdName" } });
-    m_SelectedAvailable = m_SelectedCurrent = kNoPlace;
     m_Available.clear();
     m_Current.clear();
     const CGameCtnChallenge* const map = CurrentGame().Map.Get();
@@ -219,7 +221,10 @@ CGameMenuFrame* CCardDecks::ShowCards(const SGameCtnDeck& deck)
         if (found != m_Available.rend()) m_Current.push_back(*found);
     }
     for (const char* name : { kAvailable, kCurrent, kPreview })
-        if (CGameControlFrameInventory* const inventory = FindInventory(name)) inventory->InitItems();
+        if (CGameControlFrameInventory* const inventory = FindInventory(name)) {
+            inventory->InitItems();
+            inventory->SetGridUseCustomSelection(name == kPreview);
+        }
     if (auto* const inventory = FindInventory(kAvailable))
         inventory->SetGridSelectionCallback(
             { *this, &CCardDecks::DialogEditCardEventsDeck_OnAvailableCardEventSelect });
@@ -234,27 +239,21 @@ void CCardDecks::Preview(const CCards& cards, u32 index)
 {
     if (index < cards.size()) ShowEvents(FindInventory(kPreview), { cards[index] });
 }
-void CCardDecks::DialogEditCardEventsDeck_OnAvailableCardEventSelect()
-{
-    m_SelectedAvailable = GetPicked(kAvailable);
-    Preview(m_Available, m_SelectedAvailable);
-}
-void CCardDecks::DialogEditCardEventsDeck_OnCurrentCardEventSelect()
-{
-    m_SelectedCurrent = GetPicked(kCurrent);
-    Preview(m_Current, m_SelectedCurrent);
-}
+void CCardDecks::DialogEditCardEventsDeck_OnAvailableCardEventSelect() { Preview(m_Available, GetPicked(kAvailable)); }
+void CCardDecks::DialogEditCardEventsDeck_OnCurrentCardEventSelect() { Preview(m_Current, GetPicked(kCurrent)); }
 
 void CCardDecks::DialogEditCardEventsDeck_OnAdd()
 {
-    if (m_SelectedAvailable >= m_Available.size()) return;
-    m_Current.push_back(m_Available[m_SelectedAvailable]);
+    const u32 index = GetPicked(kAvailable);
+    if (index >= m_Available.size()) return;
+    m_Current.push_back(m_Available[index]);
     ShowEvents(FindInventory(kCurrent), m_Current);
 }
 void CCardDecks::DialogEditCardEventsDeck_OnRemove()
 {
-    if (m_SelectedCurrent >= m_Current.size()) return;
-    m_Current.erase(m_Current.begin() + std::exchange(m_SelectedCurrent, kNoPlace));
+    const u32 index = GetPicked(kCurrent);
+    if (index >= m_Current.size()) return;
+    m_Current.erase(m_Current.begin() + index);
     ShowEvents(FindInventory(kCurrent), m_Current);
 }
 

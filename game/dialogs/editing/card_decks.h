@@ -46,7 +46,7 @@ private:
 
     CFastString DialogSelectCardEventsDeck_DeckName, DialogEditCardEventsDeck_DeckIdName;
     FStore m_Store;
-    u32 m_SelectedDeck = 0xFFFFFFFF, m_SelectedAvailable = 0xFFFFFFFF, m_SelectedCurrent = 0xFFFFFFFF;
+    u32 m_SelectedDeck = 0xFFFFFFFF;
     CCards m_Available, m_Current;
     bool m_ReturnsToList = false;
 };

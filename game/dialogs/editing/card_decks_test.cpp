@@ -9,6 +9,8 @@
 #include "tests/cards.h"
 #include "tests/game_menus.h"
 
+#include <cstring>
+
 namespace {
 
 // A map with the decks "Deck" and "Wolves", whose environment has two events.
@@ -38,8 +40,8 @@ struct CardDecks : testing::Test, SGameMenus {
             FrameDialogSelectCardEventsDeck: Button ButtonAdd, Button ButtonEdit, Button ButtonRename, Button ButtonRemove, Button ButtonOk
             FrameDialogEditorSetSquareCardEvents: Button ButtonAddToSquare, Button ButtonRemoveFromSquare, Button ButtonOk)");
         Game->BasicDialogs->Dialogs = NewMenu(R"(FrameMessage: Button ButtonOk, Label LabelMessage
-            FrameAskYesNo: Button ButtonYes, Label LabelMessage
-            FrameAskString: Button ButtonOk, Button ButtonCancel, Entry EntryString, Label LabelMessage)");
+            FrameAskYesNo: Button ButtonYes, Button ButtonNo, Label LabelMessage
+            FrameAskString: Button ButtonOk, Button ButtonCancel, Entry Entry, Label LabelMessage)");
         const std::pair<const char*, const char*> inventories[] = {
             { "FrameDialogSelectCardEventsDeck", "FrameDecks" },
             { "FrameDialogEditorSetSquareCardEvents", "FrameAvailableCardEvents" },
@@ -64,6 +66,14 @@ struct CardDecks : testing::Test, SGameMenus {
         ASSERT_TRUE(button);
         ASSERT_TRUE(FocusControl(*button));
         button->OnAction();
+    }
+    std::string GetMarked(const char* inventory) const
+    {
+        const auto* const grid = static_cast<CGameControlFrameInventory*>(Find(Menus->Dialogs, inventory))->GetGrid();
+        std::string marked;
+        for (u32 i = 0; i < grid->GetItemCount(); ++i)
+            if (grid->GetCard(i)->IsCardSelected()) marked += char('0' + i);
+        return marked;
     }
     void Name(const char* button, const char* name)
     {
@@ -139,4 +149,43 @@ TEST_F(CardDecks, EachHasANameOfItsOwn)
     Press(Game->BasicDialogs->Dialogs, "ButtonYes");
     EXPECT_EQ(names(), "Herbs deck ");
     EXPECT_TRUE(isToBeSaved());
+}
+
+TEST_F(CardDecks, AreMarkedBeforeAnythingIsDoneToThem)
+{
+    Menus->Part<CCardDecks>().DialogSelectCardEventsDeck_Open({});
+    Pick("FrameDecks", 1);
+    EXPECT_EQ(GetMarked("FrameDecks"), "1");
+    Press(Menus->Dialogs, "ButtonRemove");
+    Frames(2);
+    Key(SDL_SCANCODE_RETURN, true);
+    Frames(2);
+    EXPECT_EQ(Map->Decks.size(), 2u) << "nobody deletes by accident";
+    Press(Menus->Dialogs, "ButtonEdit");
+    Pick("FrameCurrentCardEvents", 0);
+    Pick("FrameAvailableCardEvents", 1);
+    EXPECT_EQ(GetMarked("FrameCurrentCardEvents") + GetMarked("FrameAvailableCardEvents"), "01");
+    Press(Menus->Dialogs, "ButtonAddToSquare");
+    EXPECT_EQ(GetMarked("FrameCurrentCardEvents"), "");
+    Press(Menus->Dialogs, "ButtonRemoveFromSquare");
+    const auto* const cards = static_cast<CGameControlFrameInventory*>(Find(Menus->Dialogs, "FrameCurrentCardEvents"));
+    EXPECT_EQ(cards->GetGrid()->GetItemCount(), 2u) << "none was marked";
+}
+
+TEST_F(CardDecks, HaveNamesOfPlainLetters)
+{
+    Menus->Part<CCardDecks>().DialogSelectCardEventsDeck_Open({});
+    Press(Menus->Dialogs, "ButtonAdd");
+    Frames(2);
+    for (const char* const letter : { "F", "o", "r", "\xC3\xAA", "t" }) {
+        SDL_Event text = {};
+        text.type = SDL_TEXTINPUT;
+        std::strcpy(text.text.text, letter);
+        GetSdl()->PushEvent(&text);
+    }
+    Frames(2);
+    Key(SDL_SCANCODE_RETURN, true);
+    Frames(2);
+    Press(Game->BasicDialogs->Dialogs, "ButtonOk");
+    EXPECT_EQ(Map->Decks.back().Name.GetText(), "Fort") << "the other one was refused when it was typed";
 }

@@ -7,12 +7,11 @@
 #include "game/application/content/remove_skin.h"
 #include "game/application/files.h"
 #include "game/application/maps/translated.h"
+#include "game/asset_editors/painter/skin_file.h"
 #include "game/dialogs/card_grid_dialog.h"
 #include "game/dialogs/open_dialog.h"
 #include "game/menus/dialog_answers.h"
 #include "game/menus/menu_controls.h"
-#include "game/profile/chunks/vehicles_settings.h"
-#include "game/profile/profile.h"
 #include "game/session/ctn_network.h"
 #include "game/session/downloads/downloads.h"
 #include "game/user_folders.h"
@@ -32,21 +31,10 @@ MW_PART_TABLE(CSkinDialog, MenusPart<CSkinDialog>) = { 0x228, {
 constexpr u32 kRemoveSkin = 22, kAddSkin = 23;
 constexpr u32 kDefaultSkin = CGameCtnArticle::kNoSkin;
 
-// The skins that the player has given to his cars last over those that articles wear at the moment.
-u32 CSkinDialog::FindFirstSkin(const SQuestion& question) const
-{
-    SSha256 skin = question.Skin;
-    CGamePlayerProfile* const profile = question.AllowsEdit ? CurrentGame().Profile.Get() : nullptr;
-    const auto* const vehicle =
-        profile ? profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->FindVehicle(m_Article->Ident) : nullptr;
-    if (skin == SSha256{} && vehicle) skin = vehicle->Skin.Checksum;
-    return skin == SSha256{} && !vehicle ? m_Article->CurrentSkin : m_Article->FindSkinIndexByChecksum(skin);
-}
-
 CGameMenuFrame* CSkinDialog::SetUp(const SQuestion& question)
 {
     CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogChooseSkin");
-    const SControlAvailability editing{ .IsHidden = !question.AllowsEdit };
+    const SControlAvailability editing{ .IsHidden = !question.Edited };
     BindMenuControls(Menus, frame,
                      { { "ButtonOk", "DialogEventNonBlocking_OnOk" },
                        { "ButtonCancel", "DialogEventNonBlocking_OnCancel" },
@@ -106,26 +94,39 @@ void CSkinDialog::ShowSelection()
     if (CGameControlGridCard* const grid = FindGrid())
         grid->SetSelectedIndex(std::min(DialogChooseSkin_SelectIndex, u32(m_Article->SkinPackDescs.size())));
     DialogChooseSkin_Name = m_Article->GetSkinName(DialogChooseSkin_SelectIndex);
+    if (m_Edited) { // a name for a file
+        DialogChooseSkin_Name = PathGetFileName(m_Article->GameSkin->GetSkinName(&GetNamedSkin()));
+        std::erase(DialogChooseSkin_Name, u'*');
+    }
     if (m_Preview) m_Preview(DialogChooseSkin_SelectIndex);
 }
 
 // What the player does.
 
-static CFastStringInt GetSkinFolderOf(const CGameCtnArticle& article)
+// Whose name and folder the edited one begins with. It may have been removed itself.
+const CSystemPackDesc& CSkinDialog::GetNamedSkin() const
 {
-    return u"Skins\\" + PathCanonical(Widen(article.GameSkin->DirName), true);
+    const auto& skins = m_Article->SkinPackDescs;
+    const u32 index = DialogChooseSkin_SelectIndex;
+    return index < skins.size() && skins[index] ? *skins[index] : *m_Edited;
 }
 
-// A name is that of a file in the folder of the article's skins.
-CMwRoutineOf<bool> CSkinDialog::IsNameRefused()
+// The file that the edited one may have. Null: the player thinks again.
+CMwRoutineOf<CMwNodRef<CSystemFid>> CSkinDialog::FindFile()
 {
-    const CFastStringInt name = PathGetFileName(PathSanitize(DialogChooseSkin_Name, 0));
-    CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, SSystemStdFolders::kRoots);
-    const CSystemFid* const file =
-        folder ? folder->GetFidByPath(GetSkinFolderOf(*m_Article) + name + u".zip") : nullptr;
-    if (!file || !file->Exists() || !IsWriteProtected(*file)) co_return false;
-    co_await ShowMessage(Menus.BasicDialogs, Translated(u"File is read-only"));
-    co_return true;
+    const CMwNodRef<CGameDialogs> dialogs = Menus.BasicDialogs;
+    const CFastStringInt& name = DialogChooseSkin_Name;
+    const bool isName = IsValidFileNameText(name) && IsSingleName(name);
+    const CMwNodRef<CSystemFid> file = isName ? GetFileForSkin(*m_Article, GetNamedSkin(), name) : nullptr;
+    const char16_t* const fault = !file                                       ? u"Invalid file name"
+                                  : file->Exists() && IsWriteProtected(*file) ? u"File is read-only"
+                                                                              : nullptr;
+    if (fault) {
+        co_await ShowMessage(dialogs, Translated(fault));
+        co_return nullptr;
+    }
+    if (file != m_Edited->GetFid() && !co_await MayOverwrite(dialogs, file, file->FileName)) co_return nullptr;
+    co_return file;
 }
 
 CMwRoutine CSkinDialog::Add(std::function<bool(std::u16string_view)> acceptsExtension)
@@ -135,7 +136,7 @@ CMwRoutine CSkinDialog::Add(std::function<bool(std::u16string_view)> acceptsExte
     const auto answer = dialogs->DoAskString({ .Message = Translated(u"Enter the URL:"), .MaxLength = 100 });
     if (co_await WaitForAnswer(dialogs, answer) != EDialogAnswer::Yes) co_return;
     const CFastString url = ToUtf8(dialogs->String);
-    const CFastStringInt folder = GetSkinFolderOf(*m_Article);
+    const CFastStringInt folder = GetSkinFolder(*m_Article);
     constexpr std::string_view kScheme = "http://";
     const bool isAddress = EqualsNoCase(std::string_view(url).substr(0, kScheme.size()), kScheme) &&
                            IsSingleName(PathSanitize(Widen(url.substr(url.rfind('/') + 1)), kPathQuestion));
@@ -151,6 +152,7 @@ CMwRoutine CSkinDialog::Add(std::function<bool(std::u16string_view)> acceptsExte
     DialogChooseSkin_SelectIndex = m_Article->AddSkin(*skin);
     if (skin->GetFid()) co_return;
     KeepAddress(*skin, url);
+    skin->IsUrlOfNeighbour = true; // his own choice
     if (const auto downloads = GetDownloads(*Menus.App))
         downloads->CreatePackDescDataDownload(*skin, {}); // it is shown once it has come
 }
@@ -180,7 +182,7 @@ private:
 CMwRoutineOf<CSkinDialog::SChoice> CSkinDialog::DialogChooseSkin(CMwNodRef<CGameCtnMenus> menus, SQuestion question)
 {
     const CMwNodRef<CGameCtnArticle> article = question.Article;
-    if (!article->GameSkin || (article->SkinPackDescs.empty() && !question.AllowsEdit)) {
+    if (!article->GameSkin || (article->SkinPackDescs.empty() && !question.Edited)) {
         article->CurrentSkin = kDefaultSkin;
         co_return { .IsCancelled = false };
     }
@@ -189,20 +191,24 @@ CMwRoutineOf<CSkinDialog::SChoice> CSkinDialog::DialogChooseSkin(CMwNodRef<CGame
     const CClosedBrowser browser(app.Get());
     auto& self = menus->Part<CSkinDialog>();
     self.m_Article = article;
+    self.m_Edited = question.Edited;
     self.m_Preview = question.Preview;
     self.DialogChooseSkin_SaveAsDds = question.SavesAsDds.value_or(false);
-    self.DialogChooseSkin_SelectIndex = self.FindFirstSkin(question);
+    self.DialogChooseSkin_SelectIndex = question.Edited              ? article->IndexOfSkin(question.Edited.Get())
+                                        : question.Skin == SSha256{} ? article->CurrentSkin
+                                                                     : article->FindSkinIndexByChecksum(question.Skin);
     const auto getSelected = [&]() -> CSystemPackDesc* {
         const u32 index = self.DialogChooseSkin_SelectIndex;
         return index < article->SkinPackDescs.size() ? article->SkinPackDescs[index].Get() : nullptr;
     };
     CFirstSkin first(article, getSelected(), question.Preview);
-    const bool addsDefault = !article->HasDefaultSkin() && !question.AllowsEdit;
+    const bool addsDefault = !article->HasDefaultSkin() && !question.Edited;
 
     COpenDialog dialog(*menus, self.SetUp(question));
     self.FillGrid(addsDefault);
     self.ShowSelection();
-    if (const CSystemPackDesc* const skin = getSelected(); skin && skin->GetFid() && IsWriteProtected(*skin->GetFid()))
+    if (const CSystemFid* const file = question.Edited ? question.Edited->GetFid() : nullptr;
+        file && IsWriteProtected(*file))
         self.DialogChooseSkin_Name = Translated(u"|Skin|Unnamed");
     SChoice choice;
     for (;; dialog.AskAgain()) {
@@ -215,10 +221,10 @@ CMwRoutineOf<CSkinDialog::SChoice> CSkinDialog::DialogChooseSkin(CMwNodRef<CGame
         const u32 answer = dialog.GetAnswer();
         if (answer == CDialogLayer::kCancel) break;
         if (answer == CDialogLayer::kOk) {
-            if (question.AllowsEdit && co_await self.IsNameRefused()) continue;
-            choice = { false, self.DialogChooseSkin_SelectIndex, self.DialogChooseSkin_Name,
-                       self.DialogChooseSkin_SaveAsDds };
-            if (!question.AllowsEdit) article->CurrentSkin = choice.Skin;
+            const CMwNodRef<CSystemFid> file = question.Edited ? co_await self.FindFile() : nullptr;
+            if (question.Edited && !file) continue;
+            choice = { false, self.DialogChooseSkin_SelectIndex, file, self.DialogChooseSkin_SaveAsDds };
+            if (!question.Edited) article->CurrentSkin = choice.Skin;
             break;
         }
         if (answer == kRemoveSkin && app) {

@@ -10,31 +10,32 @@
 class CSkinDialog : public CGameMenusPart {
     MW_PART(CSkinDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
-    void Clean() override { m_Article = {}, m_Preview = {}; }
+    void Clean() override { m_Article = {}, m_Edited = {}, m_Preview = {}; }
 
     struct SQuestion {
         CMwNodRef<CGameCtnArticle> Article;
-        SSha256 Skin = {};                          // to begin with; none: the present one
-        bool AllowsEdit = false, AllowsAdd = true;  // edited skins get a name, and are those of the player's car
-        std::optional<bool> SavesAsDds = {};        // given: he may choose
-        std::function<void(u32 skin)> Preview = {}; // shows each that he looks at
+        SSha256 Skin = {};                      // to begin with; none: the present one
+        CMwNodRef<CSystemPackDesc> Edited = {}; // given: he chooses a file for it
+        bool AllowsAdd = true;
+        std::optional<bool> SavesAsDds = {};                                      // given: he may choose
+        std::function<void(u32 skin)> Preview = {};                               // shows each that he looks at
         std::function<bool(std::u16string_view extension)> AcceptsExtension = {}; // of what is added; none: any
     };
     struct SChoice {
         bool IsCancelled = true;
         u32 Skin = CGameCtnArticle::kNoSkin;
-        CFastStringInt Name = {}; // that the player gave an edited one, as he typed it
+        CMwNodRef<CSystemFid> File = {}; // for the edited one; whatever it is may give way
         bool SavesAsDds = false;
     };
     static CMwRoutineOf<SChoice> DialogChooseSkin(CMwNodRef<CGameCtnMenus> menus, SQuestion question);
 
 private:
-    u32 FindFirstSkin(const SQuestion& question) const;
     CGameMenuFrame* SetUp(const SQuestion& question);
     void FillGrid(bool addsDefault);
     void OnPick();
     void ShowSelection();
-    CMwRoutineOf<bool> IsNameRefused();
+    const CSystemPackDesc& GetNamedSkin() const;
+    CMwRoutineOf<CMwNodRef<CSystemFid>> FindFile();
     CMwRoutine Add(std::function<bool(std::u16string_view)> acceptsExtension);
     CGameControlGridCard* FindGrid() const;
 
@@ -42,5 +43,6 @@ private:
     CFastStringInt DialogChooseSkin_Name;
     bool DialogChooseSkin_SaveAsDds = false;
     CMwNodRef<CGameCtnArticle> m_Article;
+    CMwNodRef<CSystemPackDesc> m_Edited;
     std::function<void(u32 skin)> m_Preview;
 };

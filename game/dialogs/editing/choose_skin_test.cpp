@@ -34,12 +34,13 @@ struct ChooseSkin : testing::Test, SGameMenus {
         }
         Car->CurrentSkin = 2;
     }
-    auto Ask(bool allowsEdit)
+    auto Ask(bool isEdited)
     {
         Looks.clear();
-        return CSkinDialog::DialogChooseSkin(
-            Menus.Get(),
-            { .Article = Car, .AllowsEdit = allowsEdit, .Preview = [this](u32 skin) { Looks.push_back(s32(skin)); } });
+        return CSkinDialog::DialogChooseSkin(Menus.Get(),
+                                             { .Article = Car,
+                                               .Edited = isEdited ? Car->SkinPackDescs[2].Get() : nullptr,
+                                               .Preview = [this](u32 skin) { Looks.push_back(s32(skin)); } });
     }
     // Each answer may bring a question of its own.
     void Answer(auto& dialog, const char* button, const char* furtherButton = nullptr)

@@ -4,13 +4,14 @@
 #include "game/application/ctn_app.h"
 #include "game/application/files.h"
 #include "game/application/maps/translated.h"
+#include "game/application/profiles/local_scores.h"
 #include "game/cards/kinds/map.h"
 #include "game/dialogs/card_grid_dialog.h"
 #include "game/dialogs/card_leagues.h"
 #include "game/local_game.h"
 #include "game/map/collection_names.h"
 #include "game/map/lists/map_info_cache.h"
-#include "game/menus/dialogs.h"
+#include "game/menus/dialog_answers.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 #include "game/menus/system_overlay.h"
@@ -114,6 +115,7 @@ void CMapBrowser::MenuChooseChallenge_OnRefresh()
 {
     UserFolders().Refresh(kMapsFolder, true);
     MapInfoCache().RefreshCache();
+    if (Menus.App) RefreshChallengeInfos(*Menus.App); // he may have driven what has come
     const size_t formerCount = m_Selection.size();
     Unselect([](const CGameCtnChallengeInfo& map) { return map.IsFileGone(); });
     if (m_Selection.size() != formerCount) OfferToServer(); // else it keeps what a tool may have chosen
@@ -451,9 +453,9 @@ void CMapBrowser::MenuChooseChallenge_OnChallengeRemoved()
     CGameCtnChallengeInfo* const map = GetPicked(kMapGrid);
     if (!map || map->IsFolder()) return;
     m_Removed = map;
-    Menus.BasicDialogs->DoAskYesNo(
-        { .Message = Translated(u"Warning, the map will be permanently deleted.\nContinue?"),
-          .OnYes = { *this, &CMapBrowser::MenuChooseChallenge_OnChallengeRemovedConfirmed } });
+    DoAskConsent(*Menus.BasicDialogs,
+                 { .Message = Translated(u"Warning, the map will be permanently deleted.\nContinue?"),
+                   .OnYes = { *this, &CMapBrowser::MenuChooseChallenge_OnChallengeRemovedConfirmed } });
 }
 
 // As long as its file is there, nobody forgets the map.

@@ -158,6 +158,87 @@ TEST_F(ScriptDialogs, EditedFilesKeepTheirLetters)
     EXPECT_EQ(Disk.Read("user/Scripts/Bb.Script.txt"), edited);
 }
 
+// He writes it in an editor of his own, too.
+TEST_F(ScriptDialogs, TheNewestTextCounts)
+{
+    const char* const path = "user/Scripts/Main.Script.txt";
+    const auto open = [&] {
+        auto dialog = EditScript(*Game, { .Script = LoadMain(), .Params = Params });
+        EXPECT_TRUE(dialog.Resume());
+        return dialog;
+    };
+    auto dialog = open();
+    Press(Menus->SystemDialogs, "ButtonCancel");
+    EXPECT_FALSE(Finish(std::move(dialog)));
+    Disk.Write(path, "main() { yield; } // 2");
+    EXPECT_EQ(LoadMain()->Text, "main() { yield; } // 2");
+
+    const auto match = LoadMain(); // holds it
+    Disk.Write(path, "main() { yield; } // 3");
+    dialog = open();
+    EXPECT_EQ(ToUtf8(Editor->GetText()), "main() { yield; } // 3");
+    Disk.Write(path, "main() { yield; } // 4");
+    Press(Menus->SystemDialogs, "ButtonCompile");
+    EXPECT_EQ(ToUtf8(Editor->GetText()), "main() { yield; } // 4");
+    Press(Game->BasicDialogs->Dialogs, "ButtonOk");
+
+    // Here and there.
+    Editor->SetText(u"main() { yield; } // mine");
+    Disk.Write(path, "main() { yield; } // 5");
+    for (const char* const answer : { "ButtonNo", "ButtonYes" }) {
+        Press(Menus->SystemDialogs, "ButtonOk");
+        EXPECT_EQ(GetMessage(),
+                  u"Another program has changed the file \"$<Main.Script.txt$>\" meanwhile.\nOverwrite it?");
+        EXPECT_EQ(Disk.Read(path), "main() { yield; } // 5");
+        EXPECT_EQ(ToUtf8(Editor->GetText()), "main() { yield; } // mine");
+        Press(Game->BasicDialogs->Dialogs, answer);
+        Frames(2);
+    }
+    EXPECT_TRUE(Finish(std::move(dialog)));
+    EXPECT_EQ(Disk.Read(path), "main() { yield; } // mine");
+
+    dialog = open();
+    Editor->SetText(u"main() { yield; } // more");
+    for (const char* const answer : { "ButtonNo", "ButtonYes" }) {
+        EXPECT_TRUE(dialog.Resume());
+        Press(Menus->SystemDialogs, "ButtonCancel");
+        EXPECT_EQ(GetMessage(), u"You have modified this script.\nDo you really want to exit without saving?");
+        Press(Game->BasicDialogs->Dialogs, answer);
+        Frames(2);
+    }
+    EXPECT_FALSE(Finish(std::move(dialog)));
+}
+
+TEST_F(ScriptDialogs, CompilingLeavesCursorAndUndoAlone)
+{
+    const auto script = LoadMain();
+    for (const bool isFirst : { true, false }) {
+        auto dialog = EditScript(*Game, { .Script = script, .Params = Params });
+        EXPECT_TRUE(dialog.Resume());
+        const auto getPlace = [&] {
+            const auto [line, column] = Editor->GetCursorPosition();
+            return std::pair(line, column);
+        };
+        if (isFirst) EXPECT_TRUE(Editor->GoToLine(3, 8));
+        for (const char16_t c : { u'/', u'*', u'*', u'/' }) Editor->OnInputEvent({ ::Input("_TextChar"), c });
+        EXPECT_EQ(getPlace(), std::pair(3u, isFirst ? 12u : 16u));
+        Press(Menus->SystemDialogs, "ButtonCompile");
+        Press(Game->BasicDialogs->Dialogs, "ButtonOk");
+        Frames(2);
+        EXPECT_TRUE(dialog.Resume());
+        EXPECT_EQ(getPlace(), std::pair(3u, isFirst ? 12u : 16u));
+        if (isFirst) {
+            Press(Menus->SystemDialogs, "ButtonOk");
+            EXPECT_TRUE(Finish(std::move(dialog)));
+            continue;
+        }
+        constexpr u32 kUndo = 0x970000;
+        const CFastStringInt text = Editor->GetText();
+        Editor->OnInputEvent({ ::Input("_TextChar"), kUndo });
+        EXPECT_LT(Editor->GetText().size(), text.size());
+    }
+}
+
 TEST_F(ScriptDialogs, ANewScriptGetsItsFileBeforeItIsClosed)
 {
     const CMwNodRef<CPlugFileTextScript> script = new CPlugFileTextScript;
@@ -172,9 +253,17 @@ TEST_F(ScriptDialogs, ANewScriptGetsItsFileBeforeItIsClosed)
         Game->BasicDialogs->String = u"Mine";
         Press(Game->BasicDialogs->Dialogs, isNamed ? "ButtonSave" : "ButtonCancel");
         Frames(2);
+        if (isNamed) continue;
+        Editor->SetText(u"main() { yield; } // new");
+        Press(Menus->SystemDialogs, "ButtonCompile");
+        Press(Game->BasicDialogs->Dialogs, "ButtonOk");
+        Press(Menus->SystemDialogs, "ButtonCancel");
+        EXPECT_EQ(GetMessage(), u"You have modified this script.\nDo you really want to exit without saving?");
+        Press(Game->BasicDialogs->Dialogs, "ButtonNo");
+        Frames(2);
     }
     EXPECT_TRUE(Finish(std::move(dialog)));
-    EXPECT_EQ(Disk.Read("user/Scripts/Mine.Script.txt"), "main() { yield; }");
+    EXPECT_EQ(Disk.Read("user/Scripts/Mine.Script.txt"), "main() { yield; } // new");
 }
 
 TEST_F(ScriptDialogs, SettingsChangeWhenThePlayerAgrees)

@@ -25,10 +25,24 @@ namespace {
 struct SEditedFile {
     CFastStringInt Name;
     CMwNodRef<CSystemFid> Fid;                  // none yet
-    CMwNodRef<CPlugFileTextScript> Script = {}; // null when it cannot be loaded
-    CFastStringInt Text = {}, Edited = {};      // as the file has it
+    CMwNodRef<CPlugFileTextScript> Script = {}; // as its file was last read or written; null when it cannot be loaded
+    CFastStringInt Text = {}, Edited = {};      // as it was shown first, and as it is now
     bool IsChanged() const { return Script && Edited != Text; }
+    void Take(const CFastString& text)
+    {
+        Script->Text = text;
+        Text = Edited = FromForeignText(text);
+    }
 };
+
+// Its author may have it open in another program, too.
+std::optional<CFastString> ReadNewerText(const SEditedFile& file)
+{
+    const std::unique_ptr<CClassicBuffer> stream = file.Fid && file.Script ? file.Fid->OpenForReading() : nullptr;
+    const CMwNodRef<CPlugFileTextScript> stored = new CPlugFileTextScript;
+    if (!stream || !stored->ReadFromBuffer(*stream) || stored->Text == file.Script->Text) return {};
+    return stored->Text;
+}
 
 // One line of the panel: what a script includes stands below it.
 struct SInclude {
@@ -46,9 +60,12 @@ class CScriptEditorDialog : public CGameMenusPart {
 
 private:
     class COpening;
-    void DialogEditScript_Ok();
-    void DialogEditScript_Cancel() { Close(CDialogLayer::kCancel); }
-    void DialogEditScript_Compile() { Compile(true); }
+    void DialogEditScript_Ok() { Begin(WithNewest(this, Menus.BasicDialogs, &CScriptEditorDialog::Accept)); }
+    void DialogEditScript_Cancel() { Begin(Leave(this, Menus.BasicDialogs)); }
+    void DialogEditScript_Compile()
+    {
+        Begin(WithNewest(this, Menus.BasicDialogs, &CScriptEditorDialog::CompileAndTell));
+    }
     void DialogEditScript_Save()
     {
         if (!m_Files.empty()) m_Saving.Start(Save(this, &Menus));
@@ -57,7 +74,14 @@ private:
     void DialogEditScript_Find_Ok();
     void DialogEditScript_ToggleIncludes();
 
+    void Begin(CMwRoutine routine) // which ends at once when it has nothing to ask
+    {
+        if (routine.Resume()) m_Saving.Start(std::move(routine));
+    }
+
     CGameMenuFrame* Open(SScriptToEdit script);
+    void SelectFirst();
+    static CMwRoutine Leave(CScriptEditorDialog* self, CMwNodRef<CGameDialogs> dialogs);
     void Close(u32 code);
     void Release();
     void Watch(); // each frame
@@ -73,6 +97,8 @@ private:
     void ShowIncludes(bool isShown);
     bool IsListed(u32 include) const;
     void OnIncludeSelected(u32 row);
+    using FAction = void (CScriptEditorDialog::*)();
+    static CMwRoutine WithNewest(CScriptEditorDialog* self, CMwNodRef<CGameDialogs> dialogs, FAction action);
     void WriteChanges();
     static CMwRoutine Save(CScriptEditorDialog* self, CMwNodRef<CGameCtnMenus> menus);
     static CMwRoutine SaveAndClose(CScriptEditorDialog* self, CMwNodRef<CGameCtnMenus> menus);
@@ -81,6 +107,8 @@ private:
     void SetEdited(const CFastStringInt& text);
 
     bool Compile(bool tellsSuccess);
+    void CompileAndTell() { Compile(true); }
+    void Accept();
     void ShowMessage(const SScriptCompilationMessage& message);
     void ShowText(std::u16string_view text) const { Menus.BasicDialogs->DoMessage(CFastStringInt(text), u"OK"); }
 
@@ -95,9 +123,13 @@ private:
     std::vector<SInclude> m_Includes; // likewise
     u32 m_Current = 0;                // of these
     std::vector<u32> m_Rows;          // that are listed
+    CFastStringInt m_FirstText;       // of the main script
     CMwNodLink<CControlScriptEditor> m_Editor;
     GmVec2 m_EditorSize;
-    CFastStringInt m_ShownText; // in the editor, when it was last read or written
+    struct {
+        u32 File = kNoPlace;
+        CFastStringInt Edited, Text; // its text, and what the editor makes of that
+    } m_Shown;                       // in the editor, when it was last read or written
     bool m_AreIncludesShown = false, m_IsWarned = false;
     CGameTask m_Saving;
     u32 m_OpeningCount = 0;
@@ -140,7 +172,8 @@ CMwRoutineOf<bool> CScriptEditorDialog::DialogEditScript(CMwNodRef<CGameCtnMenus
     const bool compilesAtOnce = script.CompilesAtOnce;
     const COpening opening(self);
     const CShownMenuDialog dialog(*menus, menus->ShowSystemDialog(self.Open(std::move(script))));
-    FocusControlOrCardContent(self.m_Editor.Get());
+    FocusControlOrCardContent(self.m_Editor.Get()); // which leads it to the start
+    self.SelectFirst();
     if (compilesAtOnce) self.Compile(false);
     while (dialog.GetAnswer() == CDialogLayer::kNoAnswer) {
         self.Watch();
@@ -171,12 +204,32 @@ CGameMenuFrame* CScriptEditorDialog::Open(SScriptToEdit script)
     m_Main = std::move(script);
     m_Files.clear();
     m_Includes.clear();
+    m_Shown = {};
     const CPlugFileTextScript& main = *m_Main.Script;
-    m_Files.push_back({ u"", main.Fid, m_Main.Script, FromForeignText(main.Text), FromForeignText(main.Text) });
+    SEditedFile& file = m_Files.emplace_back(SEditedFile{ u"", main.Fid, m_Main.Script });
+    file.Take(ReadNewerText(file).value_or(main.Text)); // a match that runs holds it as it was
+    m_FirstText = file.Text;
     ListFiles();
-    SelectFileByName(m_Main.File.empty() ? main.LastSelectedFileName : m_Main.File);
-    if (m_Editor && m_Main.Line != 0) m_Editor->SelectLine(m_Main.Line);
     return frame;
+}
+
+void CScriptEditorDialog::SelectFirst()
+{
+    SelectFileByName(m_Main.File.empty() ? m_Main.Script->LastSelectedFileName : m_Main.File);
+    if (m_Editor && m_Main.Line != 0) m_Editor->SelectLine(m_Main.Line);
+}
+
+CMwRoutine CScriptEditorDialog::Leave(CScriptEditorDialog* self, CMwNodRef<CGameDialogs> dialogs)
+{
+    self->TakeText();
+    const auto& files = self->m_Files;
+    const bool isNowhereElse = !files.empty() && !files[0].Fid && files[0].Edited != self->m_FirstText;
+    const CFastStringInt question =
+        Translated(u"You have modified this script.\nDo you really want to exit without saving?");
+    if ((isNowhereElse || std::ranges::any_of(files, &SEditedFile::IsChanged)) &&
+        !co_await AskYesNo(dialogs, { .Message = question }))
+        co_return;
+    self->Close(CDialogLayer::kCancel);
 }
 
 void CScriptEditorDialog::Close(u32 code)
@@ -190,6 +243,7 @@ void CScriptEditorDialog::Release()
     ShowIncludes(false);
     m_Saving.Abort();
     m_Editor = nullptr;
+    m_Main = {}; // the next one who asks for it reads its file
     m_Files.clear();
     m_Includes.clear();
 }
@@ -199,7 +253,11 @@ void CScriptEditorDialog::Watch()
     if (!m_Editor || m_Includes.empty()) return;
     if (std::exchange(m_Editor->EditRefused, false) && !std::exchange(m_IsWarned, true))
         ShowText(Translated(u"This file is read-only. You can save it with another name to edit it."));
-    if (const auto& script = GetCurrent().Script) script->CursorLine = m_Editor->GetCursorPosition().Line;
+    if (const auto& script = GetCurrent().Script) {
+        const auto [line, column] = m_Editor->GetCursorPosition();
+        script->CursorLine = line;
+        script->CursorColumn = column;
+    }
 }
 
 // The files.
@@ -214,7 +272,7 @@ void CScriptEditorDialog::TakeText()
 {
     if (!m_Editor || m_Includes.empty()) return;
     const CFastStringInt text = m_Editor->GetText();
-    if (text == std::exchange(m_ShownText, text)) return;
+    if (text == std::exchange(m_Shown.Text, text)) return;
     SEditedFile& file = GetCurrent();
     const bool hasReturns = file.Text.find(u"\r\n") != file.Text.npos;
     file.Edited.clear();
@@ -222,6 +280,7 @@ void CScriptEditorDialog::TakeText()
         if (hasReturns && c == u'\n') file.Edited += u'\r';
         file.Edited += c;
     }
+    m_Shown.Edited = file.Edited;
 }
 
 u32 CScriptEditorDialog::GetFile(const SScriptDependency& dependency)
@@ -230,7 +289,7 @@ u32 CScriptEditorDialog::GetFile(const SScriptDependency& dependency)
     if (found != m_Files.end()) return u32(found - m_Files.begin());
     SEditedFile file{ dependency.FileName, dependency.File };
     if (file.Fid) file.Script = LoadNodRefFromFid<CPlugFileTextScript>(*file.Fid);
-    if (file.Script) file.Text = file.Edited = FromForeignText(file.Script->Text);
+    if (file.Script) file.Take(ReadNewerText(file).value_or(file.Script->Text));
     m_Files.push_back(std::move(file));
     return u32(m_Files.size() - 1);
 }
@@ -262,12 +321,15 @@ void CScriptEditorDialog::SelectFile(u32 include)
 {
     m_Current = std::min(include, u32(m_Includes.size() - 1));
     const SEditedFile& file = GetCurrent();
+    const u32 index = m_Includes[m_Current].File;
     m_Main.Script->LastSelectedFileName = file.Name;
-    if (m_Editor) {
+    if (m_Editor) m_Editor->SetTextReadOnly(IsReadOnly(file) || !file.Script);
+    const bool isShown = m_Shown.File == index && m_Shown.Edited == file.Edited; // with all steps of undo
+    if (m_Editor && !isShown) {
         m_Editor->SetText(file.Edited);
-        m_ShownText = m_Editor->GetText();
-        m_Editor->SetTextReadOnly(IsReadOnly(file) || !file.Script);
-        if (file.Script && file.Script->CursorLine != 0) m_Editor->GoToLine(file.Script->CursorLine, 1);
+        m_Shown = { index, file.Edited, m_Editor->GetText() };
+        if (file.Script && file.Script->CursorLine != 0)
+            m_Editor->GoToLine(file.Script->CursorLine, std::max(file.Script->CursorColumn, 1u));
     }
     if (m_AreIncludesShown) ShowIncludes(true);
 }
@@ -280,6 +342,24 @@ CFastStringInt CScriptEditorDialog::GetEdited() const
 void CScriptEditorDialog::SetEdited(const CFastStringInt& text)
 {
     if (m_Editor && !m_Includes.empty() && !IsReadOnly(GetCurrent())) m_Editor->SetText(text);
+}
+
+// What another program has written since counts, unless he has typed here as well: then he is asked.
+CMwRoutine CScriptEditorDialog::WithNewest(CScriptEditorDialog* self, CMwNodRef<CGameDialogs> dialogs, FAction action)
+{
+    self->TakeText();
+    auto& files = self->m_Files;
+    for (size_t i = 0; i < files.size(); ++i) {
+        const std::optional<CFastString> newer = ReadNewerText(files[i]);
+        if (!newer) continue;
+        if (!files[i].IsChanged()) {
+            files[i].Take(*newer);
+        } else if (!self->IsReadOnly(files[i])) {
+            if (!co_await MayOverwriteNewer(dialogs, files[i].Fid->FileName)) co_return;
+            files[i].Script->Text = *newer; // which he knows now
+        }
+    }
+    (self->*action)();
 }
 
 // Changes go to the disk, and stay there whatever follows. What cannot be written stays changed.
@@ -388,7 +468,7 @@ bool CScriptEditorDialog::Compile(bool tellsSuccess)
     return script;
 }
 
-void CScriptEditorDialog::DialogEditScript_Ok()
+void CScriptEditorDialog::Accept()
 {
     if (!Compile(false)) return;
     const bool isLost =
@@ -450,7 +530,7 @@ CMwRoutine CScriptEditorDialog::Save(CScriptEditorDialog* self, CMwNodRef<CGameC
             Translated(u"A predefined game script with this name already exists.\nChoose another name to avoid "
                        u"conflicts."));
     const CMwNodRef<CSystemFid> file = ofUser ? ofUser->GetOrCreateFidByPath(path) : nullptr;
-    const bool isItself = file && file == edited.Fid && !IsWriteProtected(*file);
+    const bool isItself = file && file == edited.Fid && !IsWriteProtected(*file) && !ReadNewerText(edited);
     if (!file || (!isItself && !co_await MayOverwrite(dialogs, file, file->FileName))) co_return;
     auto& files = self->m_Files;
     const auto current = std::ranges::find(files, edited.Name, &SEditedFile::Name);

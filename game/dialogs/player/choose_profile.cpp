@@ -157,15 +157,13 @@ static CMwRoutineOf<SAnswer> AddProfile(CGameCtnApp& app, CGameCtnApp::SProfileQ
 
 static CMwRoutineOf<bool> IsProfileActionMeant(CGameCtnApp& app, u32 action, CFastString name)
 {
-    CFastStringInt question = Translated(u"Are you sure you want to change your current account?");
-    if (action == CProfileDialogs::kRemove) {
-        CGamePlayerProfile* const profile = FindPlayerProfile(app, name);
-        const CFastStringInt nickName = profile ? profile->EnsureAccountSettings().NickName : u"";
-        question = FormatArgs(Translated(u"Are you sure you want to delete $<%1$>?\n"
-                                         u"All local scores made by $<%2$> will be lost."),
-                              { nickName, nickName });
-    }
-    return AskYesNo(app.BasicDialogs, { question });
+    if (action != CProfileDialogs::kRemove)
+        return AskYesNo(app.BasicDialogs, { Translated(u"Are you sure you want to change your current account?") });
+    CGamePlayerProfile* const profile = FindPlayerProfile(app, name);
+    const CFastStringInt nickName = profile ? profile->EnsureAccountSettings().NickName : u"";
+    return AskConsent(app.BasicDialogs, { FormatArgs(Translated(u"Are you sure you want to delete $<%1$>?\n"
+                                                                u"All local scores made by $<%2$> will be lost."),
+                                                     { nickName, nickName }) });
 }
 
 CMwRoutineOf<SAnswer> CGameCtnApp::DialogChooseProfile(SProfileQuestion question)

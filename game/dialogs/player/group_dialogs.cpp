@@ -46,6 +46,7 @@ class CGroupDialogs : public CGameMenusPart {
     CFastStringInt DialogManageGroup_Name;
     CFastString DialogManageGroup_Login, DialogManageGroup_Pass, DialogManageGroup_PassConfirm;
     CMwNodRef<CGameLeague> Selected;
+    CMwNodRef<CGameBuddy> ClickedMember;
 
 private:
     void DialogSelectGroup_OnSelect();
@@ -323,9 +324,10 @@ struct SMemberCards : CMwNod {
     }
     void OnPick()
     {
-        const CMwNod* const player = GetPicked(Grid.Get());
-        if (!player || !App || !static_cast<const CGameBuddy*>(player)->Server) return;
-        App->Menus->SelectedName = static_cast<const CGameBuddy*>(player)->Login;
+        const CMwNodRef<CGameBuddy> player = static_cast<CGameBuddy*>(GetPicked(Grid.Get()));
+        if (!player || !App || !player->Server) return;
+        App->Menus->SelectedName = player->Login;
+        App->Menus->Part<CGroupDialogs>().ClickedMember = player; // few of them are friends
         App->Menus->Answer(CGroupDialogs::kJoinPlayer);
     }
 
@@ -367,6 +369,11 @@ private:
 };
 
 } // namespace
+
+CMwNodRef<CGameBuddy> TakeClickedMember(CGameCtnMenus& menus)
+{
+    return std::exchange(menus.Part<CGroupDialogs>().ClickedMember, {});
+}
 
 CMwRoutine DialogViewPlayersInGroup(CGameCtnApp& app, CMwNodRef<CGameLeague> group)
 {

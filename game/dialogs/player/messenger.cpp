@@ -81,7 +81,7 @@ private:
     }
 
     EMode m_Mode = EMode::None;
-    FMessage m_Draft;
+    FMessage m_Draft, m_Answered; // the latter once he has given up the draft
 };
 
 // clang-format off
@@ -227,7 +227,11 @@ void CMessenger::ShowListOrWrite() { GetList() && !GetList()->empty() ? DialogMe
 
 void CMessenger::Write(const FMessage& answered)
 {
-    if (m_Mode == EMode::Writing && m_Draft) return Menus.AnswerSystem(kDiscard); // he is asked first
+    const bool wouldChange = answered && m_Draft && !(m_Draft->Message.empty() && m_Draft->Subject.empty());
+    if (wouldChange || (m_Mode == EMode::Writing && m_Draft)) { // he is asked first
+        m_Answered = answered;
+        return Menus.AnswerSystem(kDiscard);
+    }
     if (!m_Draft) {
         m_Draft = new CGameNetOnlineMessage;
         if (const auto* const account = GetOwnAccount()) m_Draft->SenderLogin = account->OnlineLogin;
@@ -305,7 +309,7 @@ CMwRoutine CMessenger::Remove()
 {
     const FMessage message = GetSelected();
     if (!message ||
-        !co_await AskYesNo(Menus.BasicDialogs, { Translated(u"Are you sure you want to remove this message?") }))
+        !co_await AskConsent(Menus.BasicDialogs, { Translated(u"Are you sure you want to remove this message?") }))
         co_return;
     if (FMessages* const list = GetList()) std::erase(*list, message);
     ShowListOrWrite();
@@ -314,7 +318,7 @@ CMwRoutine CMessenger::Remove()
 CMwRoutine CMessenger::RemoveAll()
 {
     if (!GetList() ||
-        !co_await AskYesNo(Menus.BasicDialogs, { Translated(u"Are you sure you want to remove all messages?") }))
+        !co_await AskConsent(Menus.BasicDialogs, { Translated(u"Are you sure you want to remove all messages?") }))
         co_return;
     if (FMessages* const list = GetList()) list->clear();
     ShowListOrWrite();
@@ -324,8 +328,10 @@ CMwRoutine CMessenger::Do(CGameCtnApp& app, u32 answer)
 {
     switch (answer) {
     case kDiscard:
-        if (co_await AskYesNo(Menus.BasicDialogs, { u"Are you sure you want to clear your current message?" }))
-            StartDraft();
+        if (!co_await AskConsent(Menus.BasicDialogs, { u"Are you sure you want to clear your current message?" }))
+            break;
+        m_Draft = {};
+        Write(std::exchange(m_Answered, {}));
         break;
     case kCheckReceiver:
         if (m_Draft) co_await IsReceiverKnown();

@@ -9,7 +9,7 @@ struct Messenger : testing::Test, SOnlineMenus {
     {
         Menus->SystemDialogs =
             NewMenu("FrameDialogMessenger: Button ButtonSave, Button ButtonSend, Button ButtonRemove, "
-                    "Button ButtonQuit, Button ButtonNew, Button ButtonInbox, Button ButtonOutbox\n"
+                    "Button ButtonQuit, Button ButtonNew, Button ButtonReply, Button ButtonInbox, Button ButtonOutbox\n"
                     "FrameDialogConfirmRequest: Button ButtonOk, Button ButtonCancel");
         for (const char* type : { "Message_New", "Message_In", "Message_Out" })
             AddCardType(type, ClassIdOf<CGameControlCardMessage>, { "ButtonSelection" });
@@ -92,6 +92,29 @@ TEST_F(Messenger, SendsWhatWasChosenAndNothingElse)
     EXPECT_EQ(Server.TakeNames(), (std::vector<std::string>{ "CheckSendMessagesAllowed", "SendMessages" }));
     PressHere("ButtonNew");
     EXPECT_EQ(GetDraft().Subject, u"draft");
+}
+
+TEST_F(Messenger, ADraftGoesToNobodyElse)
+{
+    Account.ReadMessages = { NewMessage(u"a") };
+    Game->OpenMessenger("eve");
+    Frames(3);
+    GetDraft().Subject = u"about bob";
+    const struct {
+        const char *Answer, *Receiver;
+        const char16_t* Subject;
+    } cases[] = { { "ButtonNo", "eve", u"about bob" }, { "ButtonYes", "bob", u"[Re]a" } };
+    for (const auto& [answer, receiver, subject] : cases) {
+        PressHere("ButtonInbox");
+        PressOnCard(*Grid, 0);
+        PressHere("ButtonReply");
+        EXPECT_EQ(GetMessage(), "Are you sure you want to clear your current message?");
+        Reply(answer);
+        Frames(3);
+        if (answer[6] == 'N') PressHere("ButtonNew"); // back to it
+        EXPECT_EQ(GetDraft().ReceiverLogin, receiver);
+        EXPECT_EQ(GetDraft().Subject, subject);
+    }
 }
 
 TEST_F(Messenger, CreditsAndPageDialogsHaveAnswersOfTheirOwn)

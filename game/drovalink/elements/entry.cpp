@@ -35,4 +35,7 @@ void CGameDrovalinkEntry::SetValue(const CFastStringInt& value)
     if (GetPage() && GetPage()->TakeText(Value.size(), value.size())) Value = value;
 }
 
-void CGameDrovalinkEntry::StartEdition() { FocusControl(*Control); }
+void CGameDrovalinkEntry::StartEdition()
+{
+    if (GetPage() && GetPage()->MayTakeKeys()) FocusControl(*Control);
+}

@@ -110,11 +110,15 @@ static CMwRoutineOf<SGameMasterEnd> SendProfile(CGameCtnApp& app, CGameMasterSer
                                                 const SGameAccountPage& page)
 {
     CGamePlayerProfile& profile = *app.Game.Profile;
+    const FAccount& account = profile.EnsureAccountSettings();
+    const SOnlineProfile& online = server.OnlineProfile;
     server.SubscribePassword = page.NewPassword;
     if (!page.NewPassword.empty()) PadPassword(server.SubscribePassword);
-    SOnlineProfileChange change{ .NickName = page.NickName, .AcceptsNews = page.AcceptsNews };
+    SOnlineProfileChange change;
+    if (page.NickName != (online.IsKnown ? online.NickName : account.NickName)) change.NickName = page.NickName;
     if (page.EMail != server.SubscribeEMail) change.EMail = page.EMail;
-    SetPackedTimeLocalNow(change.Date);
+    if (page.AcceptsNews != online.ReceivesNews.value_or(account.ReceiveNews)) change.AcceptsNews = page.AcceptsNews;
+    if (online.IsKnown) SetPackedTimeLocalNow(change.Date); // else what he has changed offline still waits
     CGamePlayerProfile::SUpload upload;
     if (page.HaveChunksChanged && server.HasFeature("OnlineProfileChunks"))
         upload = profile.CollectChunksToUpload(app.GetCurrentTitleId().GetText());
@@ -122,28 +126,35 @@ static CMwRoutineOf<SGameMasterEnd> SendProfile(CGameCtnApp& app, CGameMasterSer
     return AskMasterServer(server.UpdateOnlineProfile(profile, upload, kByPlayer, change));
 }
 
+// What he has chosen offline or in the chat is not known to others yet, and would cost a change, too.
+static CFastStringInt GetKnownNickName(const CGameCtnApp& app, const CFastStringInt& own)
+{
+    const CGameMasterServer* const server = app.Game.MasterServer.Get();
+    const bool isTold = server && server->IsConnected && !server->OnlineProfile.NickName.empty();
+    return isTold ? server->OnlineProfile.NickName : own;
+}
+
 static void KeepPage(CGameCtnApp& app, CGamePlayerProfile& profile, const SGameAccountPage& page)
 {
     FAccount& account = profile.EnsureAccountSettings();
     CGameMasterServer* const server = app.Game.MasterServer.Get();
     const bool isOnline = server && server->IsConnected;
-    if (!page.NewPassword.empty()) account.SetPassword(page.NewPassword);
-    account.SetNickName(isOnline ? server->OnlineProfile.NickName : page.NickName);
-    account.ReceiveNews = page.AcceptsNews;
-    if (isOnline)
-        account.LastProfileUpdate = server->OnlineProfile.Date;
-    else
+    if (!page.NewPassword.empty()) {
+        account.SetPassword(page.NewPassword);
+        if (isOnline) server->SetPassword(page.NewPassword); // it signs in again for new keys
+    }
+    if (!isOnline) {
+        account.IsNickNameUnsent |= page.NickName != account.NickName;
+        account.IsReceiveNewsUnsent |= page.AcceptsNews != account.ReceiveNews;
         SetPackedTimeLocalNow(account.LastProfileUpdate);
+    } else if (server->OnlineProfile.IsKnown) {
+        account.IsNickNameUnsent = account.IsReceiveNewsUnsent = false;
+        account.LastProfileUpdate = server->OnlineProfile.Date;
+    }
+    account.SetNickName(GetKnownNickName(app, page.NickName));
+    account.ReceiveNews = page.AcceptsNews;
     if (CGamePlayerInfo* const player = app.Game.LocalPlayer.Get()) player->FillFromProfile(profile);
     RefreshChallengeInfos(app); // his records go by his name
-}
-
-// What he has chosen offline or in the chat is not known to others yet, and would cost a change, too.
-static CFastStringInt GetKnownNickName(const CGameCtnApp& app, const FAccount& account)
-{
-    const CGameMasterServer* const server = app.Game.MasterServer.Get();
-    const bool isTold = server && server->IsConnected && !server->OnlineProfile.NickName.empty();
-    return isTold ? server->OnlineProfile.NickName : account.NickName;
 }
 
 CMwRoutineOf<bool> CommitMenuProfileRemoteData(CGameCtnApp& app, SGameAccountPage page)
@@ -155,7 +166,7 @@ CMwRoutineOf<bool> CommitMenuProfileRemoteData(CGameCtnApp& app, SGameAccountPag
     ReplaceNonAscii(page.EMail, '_');
     const FAccount& account = profile->EnsureAccountSettings();
     const bool hasChanged = page.HasChanged || page.HaveChunksChanged;
-    const CFastStringInt known = GetKnownNickName(app, account);
+    const CFastStringInt known = GetKnownNickName(app, account.NickName);
     if (StripStyleCodes(page.NickName).empty()) page.NickName = known;
     if (hasChanged && page.NickName != known &&
         !co_await MayChangeNickName(app, account.OnlineRemainingNickNamesChangesCount))

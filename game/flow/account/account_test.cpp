@@ -1,12 +1,14 @@
 #include "game/flow/account/account.h"
 
 #include "game/application/content/remove_skin.h"
+#include "game/cards/kinds/buddy.h"
 #include "game/cards/kinds/league.h"
 #include "game/dialogs/player/check_request.h"
 #include "game/dialogs/player/groups.h"
 #include "game/flow/account/friends.h"
 #include "game/flow/main_loop.h"
 #include "game/map/catalog/article.h"
+#include "game/menu_pages/main_page.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/ctn_server_info.h"
 #include "game/players/buddy.h"
@@ -268,7 +270,9 @@ TEST_F(Account, GroupsAskFirst)
 
 namespace {
 
-struct SignIn : testing::Test, SOnlineMenus {};
+struct SignIn : testing::Test, SOnlineMenus {
+    SignIn() { MwAddRef(&Client); } // as the session of a game holds it
+};
 
 } // namespace
 
@@ -392,6 +396,61 @@ TEST_F(SignIn, ThePageKeepsWhatWasRefused)
     EXPECT_EQ(Menus->CurrentPage, EMenuPage::Main) << "he has given it up";
     run(EMenuResult::EditProfile);
     EXPECT_EQ(Member<CFastString>(*Menus, "OnlineAccount_EMail"), "new@home");
+}
+
+// He is asked once it is known.
+TEST_F(SignIn, WhoseZoneIsGoneChoosesAnother)
+{
+    Menus->Dialogs = NewMenu("FrameDialogChooseSubscriptionLeague: Button ButtonCancel");
+    AddCardType("League", ClassIdOf<CGameControlCardLeague>, { "ButtonSelection" });
+    CGameControlGridCard& zones = AddGrid(Menus->FindDialog("FrameDialogChooseSubscriptionLeague"), "GridCards");
+    Server.Answers["GetLeagues"] = "<c><z><i><n>World</n></i><i><n>Moon</n></i></z></c>";
+    Server.Answers["GetOnlineProfile"] = "<c><nn>Ann</nn><z>Atlantis</z><zr>1</zr><zm>It has sunk.</zm></c>";
+    Server.Answers["MoveFromLeague"] = "<c/>";
+    auto signIn = Game->Flow->GetOnlineProfileFromInternet();
+    const auto next = [&] {
+        std::string shown;
+        do shown = GoOn(signIn);
+        while (shown.starts_with("Synchronizing"));
+        return shown;
+    };
+    EXPECT_EQ(next(), "It has sunk.");
+    Reply("ButtonOk");
+    EXPECT_EQ(next(), "FrameDialogChooseSubscriptionLeague");
+    PressOnCard(zones, 1);
+    EXPECT_TRUE(next().starts_with("Your zone will be"));
+    Reply("ButtonYes");
+    EXPECT_EQ(next(), "");
+    const CFastStringInt& zone = Profile->EnsureAccountSettings().OnlinePath;
+    EXPECT_TRUE(zone == u"World" || zone == u"Moon") << ToUtf8(zone);
+}
+
+// Few members of his groups are his friends, too.
+TEST_F(SignIn, MembersOfGroupsAreJoinedWhereTheyPlay)
+{
+    Menus->Dialogs = NewMenu("FrameDialogManageGroup: Button ButtonView\n"
+                             "FrameDialogViewPlayersInGroup: Button ButtonOk");
+    AddCardType("PlayerInGroup", ClassIdOf<CGameControlCardBuddy>,
+                { "ButtonSelection", "ButtonRemove", "ButtonSendMessage" });
+    Game->Resources->GeneralCardManager->DataTypes.back()->CardTemplate->Id = {}; // few screens name them
+    CGameControlGridCard& players = AddGrid(Menus->FindDialog("FrameDialogViewPlayersInGroup"), "GridPlayers");
+    Server.Answers["GetPlayersInGroup"] = "<c><n>1</n><i><i><l>bob</l><o>1</o><s><lo>home</lo><r>1</r></s></i></i></c>";
+    const CMwNodRef<CGameLeague> group = new CGameLeague;
+    group->Login = "club";
+    Menus->Part<CProfilePage>().Menu_GroupToManage = group;
+    auto run = RunMenuResult(*Game, EMenuResult::ManageGroup);
+    EXPECT_EQ(GoOn(run), "FrameDialogManageGroup");
+    Press(Menus->Dialogs, "ButtonView");
+    EXPECT_EQ(GoOn(run), "FrameDialogViewPlayersInGroup");
+    FramesUntil([&] { return players.GetItemCount() == 1; });
+    Frame();
+    PressOnCard(players, 0);
+    const std::string question = GoOn(run);
+    EXPECT_TRUE(question.starts_with("Are you sure you want to join your buddy")) << question;
+    Reply("ButtonYes");
+    EXPECT_EQ(GoOn(run), "");
+    EXPECT_TRUE(Menus->Part<CMainPage>().JoinPendingServer());
+    EXPECT_EQ(Game->ServerRequest.Server, "home");
 }
 
 TEST_F(SignIn, ThePagesShowNewFriendsGroupsAndZones)

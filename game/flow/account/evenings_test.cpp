@@ -1,5 +1,6 @@
 // What a player owns, from one start of the program to the next, with a master server that has bad evenings.
 #include "game/application/profiles/profiles.h"
+#include "game/flow/account/account.h"
 #include "game/flow/account/online_profile.h"
 #include "game/players/buddy.h"
 #include "game/profile/chunks/game_scores.h"
@@ -156,5 +157,84 @@ TEST_F(Evenings, SendNothingOverWhatTheyDoNotKnow)
         for (const CStandInMasterServer::SAsked& asked : Server.TakeAsked())
             isSent |= asked.Body.find("<g>T1</g>") != std::string::npos;
         EXPECT_EQ(isSent, answer == kNoneYet) << answer;
+    }
+}
+
+// He changes his account on two computers and on the web, and answers get lost.
+TEST_F(Evenings, TheAccountIsWhatHeHasLastSaid)
+{
+    struct {
+        std::string Name = "Ann", EMail = "ann@home", News = "1", Password, Date = "20200101000000";
+        int Changes = 9; // of his name that are left
+    } online;
+    const auto take = [&] { // also what it has answered in vain
+        for (const CStandInMasterServer::SAsked& asked : Server.TakeAsked()) {
+            if (asked.Name != "UpdateOnlineProfile") continue;
+            const std::string former = online.Name;
+            for (const auto& [key, value] : { std::pair("<nn>", &online.Name),
+                                              { "<em>", &online.EMail },
+                                              { "<rn>", &online.News },
+                                              { "<pw>", &online.Password },
+                                              { "<up>", &online.Date } })
+                if (const size_t at = asked.Body.find(key); at != asked.Body.npos)
+                    *value = asked.Body.substr(at + 4, asked.Body.find('<', at + 4) - at - 4);
+            online.Changes -= online.Name != former;
+        }
+        Server.Answers["GetOnlineProfile"] = "<c><nn>" + online.Name + "</nn><em>" + online.EMail + "</em><rn>" +
+                                             online.News + "</rn><up>" + online.Date + "</up><rc>" +
+                                             std::to_string(online.Changes) + "</rc></c>";
+    };
+    const auto begin = [&](const char* computer) -> const CGamePlayerProfileChunk_AccountSettings& {
+        CGamePlayerProfile& profile = Start(computer);
+        take();
+        LogIn("<c><l>ann</l><s>S1</s><nv><i><n>OnlineProfileChunks</n><v>1</v></i></nv></c>");
+        Run(App->Flow->GetOnlineProfileFromInternet(), { "ButtonYes", "ButtonOk" });
+        take();
+        return profile.EnsureAccountSettings();
+    };
+    const auto leave = [&] {
+        Leave();
+        take();
+    };
+    const auto change = [&](const SGameAccountPage& page) {
+        for (const bool isLost : { true, false }) {
+            Server.Mischief["UpdateOnlineProfile"] = isLost ? CStandInMasterServer::Closes : CStandInMasterServer::None;
+            EXPECT_EQ(Run(CommitMenuProfileRemoteData(*App, page), { "ButtonYes" }), !isLost);
+            take();
+        }
+        EXPECT_EQ(Client->Pass, page.NewPassword) << "it signs in again for new keys";
+    };
+    begin("ann");
+    change({ .NickName = u"Anna", .NewPassword = "first", .EMail = "a@b", .AcceptsNews = false, .HasChanged = true });
+    leave();
+    EXPECT_EQ(begin("eve").NickName, u"Anna");
+    change({ .NickName = u"Eva", .NewPassword = "second", .EMail = "e@b", .AcceptsNews = true, .HasChanged = true });
+    EXPECT_EQ(online.Changes, 7);
+    online.Name = "Web";
+    online.EMail = "web@home";
+    online.News = "0";
+    online.Changes = 6;
+    leave();
+    for (const char* const computer : { "ann", "eve" }) {
+        const auto& account = begin(computer);
+        EXPECT_EQ(account.NickName, u"Web");
+        EXPECT_EQ(Client->SubscribeEMail, "web@home");
+        EXPECT_FALSE(account.ReceiveNews);
+        EXPECT_EQ(account.OnlineRemainingNickNamesChangesCount, 6);
+        leave();
+    }
+    EXPECT_EQ(online.Password, "second");
+
+    // Without the Internet only the name is another one. The news are chosen elsewhere meanwhile.
+    Start("ann");
+    EXPECT_TRUE(Run(CommitMenuProfileRemoteData(*App, { .NickName = u"Off", .HasChanged = true }), { "ButtonYes" }));
+    online.News = "1";
+    online.Date = "20200101000000";
+    for (const auto mischief : { CStandInMasterServer::Closes, CStandInMasterServer::None }) {
+        Server.Mischief["UpdateOnlineProfile"] = mischief;
+        EXPECT_EQ(begin("ann").NickName, u"Off");
+        leave();
+        EXPECT_EQ(online.Name + online.News, "Off1");
+        EXPECT_EQ(online.Changes, 5);
     }
 }

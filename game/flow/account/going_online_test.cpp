@@ -1,5 +1,6 @@
 #include "core/text/encode.h"
 #include "game/application/profiles/profiles.h"
+#include "game/flow/account/account.h"
 #include "game/flow/account/online_profile.h"
 #include "game/menus/ctn_menus_drova_sphere.h"
 #include "game/players/buddy.h"
@@ -109,17 +110,19 @@ TEST_F(GoesOnline, NickNamesCostAChange)
     const struct {
         const char *ChangesLeft, *Button;
         const char* Question; // part of it; null: there is none
-        const char* Sent;
+        bool IsSent;
     } cases[] = {
-        { "-1", "ButtonYes", nullptr, "<nn>Old</nn>" }, { "0", "ButtonYes", nullptr, "<nn>Old</nn>" },
-        { "1", "ButtonYes", "LAST", "<nn>New</nn>" },   { "2", "ButtonYes", "$<$0f02$>", "<nn>New</nn>" },
-        { "1", "ButtonNo", "LAST", "<nn>Old</nn>" },
+        { "-1", "ButtonYes", nullptr, false }, { "0", "ButtonYes", nullptr, false },
+        { "1", "ButtonYes", "LAST", true },    { "2", "ButtonYes", "$<$0f02$>", true },
+        { "1", "ButtonNo", "LAST", false },
     };
-    LogIn();
-    for (const auto& [changesLeft, button, question, sent] : cases) {
+    for (const auto& [changesLeft, button, question, isSent] : cases) {
         SCOPED_TRACE(std::string(changesLeft) + button);
-        Settings.SetNickName(u"New");
-        SetPackedTimeLocalNow(Settings.LastProfileUpdate);
+        Run(DisconnectFromInternet(*App));
+        const std::string name = std::string("New") + changesLeft + button;
+        Run(CommitMenuProfileRemoteData(*App, { .NickName = Widen(name), .HasChanged = true }), { "ButtonYes" });
+        LogIn();
+        TakeMessages();
         Server.Answers["GetOnlineProfile"] =
             std::string("<c><nn>Old</nn><up>20100101000000</up><rc>") + changesLeft + "</rc></c>";
         Server.TakeAsked();
@@ -129,8 +132,9 @@ TEST_F(GoesOnline, NickNamesCostAChange)
         if (question) EXPECT_NE(messages[0].find(question), std::string::npos) << messages[0];
         const auto asked = Server.TakeAsked();
         ASSERT_EQ(asked.back().Name, "UpdateOnlineProfile");
-        EXPECT_NE(asked.back().Body.find(sent), std::string::npos) << asked.back().Body;
-        EXPECT_EQ(ToUtf8(Settings.NickName), std::string(sent).substr(4, 3));
+        EXPECT_EQ(asked.back().Body.find("<nn>" + name + "</nn>") != std::string::npos, isSent) << asked.back().Body;
+        EXPECT_EQ(asked.back().Body.find("<nn>") != std::string::npos, isSent) << "what it has told is his already";
+        EXPECT_EQ(Settings.NickName, isSent ? Widen(name) : u"Old");
     }
 }
 
@@ -178,6 +182,8 @@ TEST_F(GoesOnline, TheServerKnowsNewerThanAnotherComputer)
         PutOnline(*former, 9) + "</k></c>";
     Run(App->Flow->GetOnlineProfileFromInternet());
     EXPECT_EQ(Settings.TimeStamp, 9u);
+    EXPECT_EQ(Settings.OnlineLogin, "bob") << "he has left his account there, not here";
+    EXPECT_TRUE(Settings.LoginValidated);
     EXPECT_EQ(Settings.NickName, u"Now");
     EXPECT_EQ(Settings.OnlineQuenzars, 7u);
     EXPECT_EQ(Settings.OnlineRemainingNickNamesChangesCount, 2);
@@ -251,7 +257,7 @@ public:
     }
     CMwRoutineOf<SAccountChoice> DialogRegisterAccountChoice(bool) override
     {
-        co_return { .CreatesNew = HasNoAccount, .IsOffline = false };
+        co_return { .CreatesNew = HasNoAccount || std::exchange(TriesNewOne, false), .IsOffline = false };
     }
     CMwRoutineOf<SLogin> DialogConnect(SLogin, bool, bool) override
     {
@@ -261,6 +267,7 @@ public:
 
     bool RemovesOne = false;   // of those who are here, before he makes a new one
     bool HasNoAccount = false; // he makes one, and signs in another day
+    bool TriesNewOne = false;  // and remembers that he has one
 };
 
 struct OnlineStart : testing::Test, SGameProgram {
@@ -292,6 +299,7 @@ struct OnlineStart : testing::Test, SGameProgram {
             PerformWebTransfers(1);
             Frame();
             FillInAccount();
+            AnswerMessages();
         }
         const auto* const message =
             FindNamed<CControlLabel>(Game->BasicDialogs->Dialogs->GetCurrentFrame(), "LabelMessage");
@@ -300,8 +308,11 @@ struct OnlineStart : testing::Test, SGameProgram {
 
     void FillInAccount() // whatever page of it is shown
     {
+        if (!Menus->Dialogs->IsDisplayed) return;
+        CControlBase* const cancel = FindControlByName(Menus->Dialogs->GetCurrentFrame(), "ButtonCancel");
+        if (cancel) return cancel->OnAction();
         CControlBase* const ok = FindControlByName(Menus->Dialogs->GetCurrentFrame(), "ButtonOk");
-        if (!ok || !Menus->Dialogs->IsDisplayed) return;
+        if (!ok) return;
         const CMwNodRef<CGameLeague> zone(new CGameLeague);
         zone->Name = u"World";
         WriteMember(*Menus, "DialogOnlineAccount_SubscriptionLeague", zone.Nod());
@@ -310,6 +321,34 @@ struct OnlineStart : testing::Test, SGameProgram {
         for (const char* const member : { "OnlineAccount_EMail", "OnlineAccount_EMailConfirm" })
             WriteMember(*Menus, member, CFastString("a@b.fr"));
         ok->OnAction();
+    }
+
+    void AnswerMessages() // as somebody who wants to play online, and knows when to stop
+    {
+        if (!Game->BasicDialogs->IsDialogShown()) return;
+        CGameMenuFrame* const frame = Game->BasicDialogs->Dialogs->GetCurrentFrame();
+        const auto* const message = FindNamed<CControlLabel>(frame, "LabelMessage");
+        const bool isRefused = message && message->GetText() == u"You are not connected to the Internet.";
+        for (const char* const name : { isRefused ? "ButtonNo" : "ButtonYes", "ButtonOk" }) {
+            CControlBase* const button = FindControlByName(frame, name);
+            if (button && button->GetIsVisible()) return button->OnAction();
+        }
+    }
+
+    void LeaveAccountAndSignInAs(const std::string& login)
+    {
+        Menus->RunAction("MenuProfile_OnDisconnectAccountConfirmed");
+        Server.Answers["Connect"] = "<c><l>" + login + "</l><s>S2</s></c>";
+        const auto& account = Game->Game.Profile->EnsureAccountSettings();
+        EXPECT_EQ(account.OnlineLogin, "");
+        Menus->MenuResult = EMenuResult::PlayOnInternet;
+        for (int i = 0; i < 10000 && !(Client->IsConnected && account.OnlineLogin == login); ++i) {
+            PerformWebTransfers(1);
+            Frame();
+            AnswerMessages();
+        }
+        EXPECT_EQ(account.OnlineLogin, login);
+        EXPECT_TRUE(Client->IsConnected);
     }
 
     CStandInMasterServer Server;
@@ -362,6 +401,39 @@ TEST_F(OnlineStart, KeepsANewAccountWithoutASignIn)
     LoadPlayerProfiles(*Game); // as the next start does
     ASSERT_EQ(Game->PlayerProfiles.size(), 1u);
     EXPECT_EQ(Game->PlayerProfiles[0]->EnsureAccountSettings().OnlineLogin, "eve");
+}
+
+TEST_F(OnlineStart, ChoosesAgainAfterAFormThatWasGivenUp)
+{
+    Game->TriesNewOne = true;
+    Menus->Dialogs = NewMenu("FrameDialogOnlineAccount: Button ButtonCancel");
+    GoToMainMenu();
+    EXPECT_TRUE(Client->IsConnected);
+    EXPECT_EQ(Game->Game.Profile->EnsureAccountSettings().OnlineLogin, "ann");
+}
+
+constexpr const char* kQuestions = "FrameMessage: Label LabelMessage, Button ButtonOk\n"
+                                   "FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo";
+
+TEST_F(OnlineStart, LeadsFromAnAccountThatIsGoneToAnother)
+{
+    Game->BasicDialogs->Dialogs = NewMenu(kQuestions);
+    const CMwNodRef<CGamePlayerProfile> profile = CreatePlayerProfile(*Game, u"Ann");
+    profile->AccountSettings->OnlineLogin = "ann";
+    ASSERT_TRUE(SavePlayerProfile(*profile));
+    Game->PlayerProfiles.clear();
+    Server.Answers["Connect"] = "<e><v>7</v><m>Unknown login</m></e>";
+    GoToMainMenu();
+    EXPECT_FALSE(Client->IsConnected);
+    LeaveAccountAndSignInAs("eve");
+}
+
+TEST_F(OnlineStart, LeadsFromOneAccountToAnother)
+{
+    Game->BasicDialogs->Dialogs = NewMenu(kQuestions);
+    GoToMainMenu();
+    EXPECT_TRUE(Client->IsConnected);
+    LeaveAccountAndSignInAs("eve");
 }
 
 TEST_F(OnlineStart, ShowsThePlayerAsConnected)

@@ -78,32 +78,30 @@ CMwRoutineOf<bool> MayUseNickNameChange(CGameCtnApp& app, s32 left)
 }
 
 // What he has changed without the Internet. Until the master server has it, it stays here for the next time.
-struct SOfflineChanges {
-    explicit SOfflineChanges(const CGamePlayerProfileChunk_AccountSettings& account)
-        : NickName(account.NickName), ReceivesNews(account.ReceiveNews), Date(account.LastProfileUpdate)
-    {
-    }
-    void Keep(CGamePlayerProfileChunk_AccountSettings& account) const
-    {
-        account.SetNickName(NickName);
-        account.ReceiveNews = ReceivesNews;
-        account.LastProfileUpdate = Date;
-    }
-    const CFastStringInt NickName;
-    const bool ReceivesNews;
-    const SPackedDateTime Date;
-};
+SOnlineProfileChange FindOfflineChanges(const CGamePlayerProfileChunk_AccountSettings& account)
+{
+    SOnlineProfileChange changes{ .Date = account.LastProfileUpdate };
+    if (account.IsNickNameUnsent) changes.NickName = account.NickName;
+    if (account.IsReceiveNewsUnsent) changes.AcceptsNews = account.ReceiveNews;
+    return changes;
+}
 
-CMwRoutine SendOfflineChanges(CGameCtnApp& app, FServer server, FProfile profile, SOfflineChanges changes)
+void KeepOfflineChanges(CGamePlayerProfileChunk_AccountSettings& account, const SOnlineProfileChange& changes)
+{
+    if (!changes.NickName.empty()) account.SetNickName(changes.NickName);
+    if (changes.AcceptsNews) account.ReceiveNews = *changes.AcceptsNews;
+    account.LastProfileUpdate = changes.Date;
+}
+
+CMwRoutine SendOfflineChanges(CGameCtnApp& app, FServer server, FProfile profile, SOnlineProfileChange changes)
 {
     const s32 changesLeft = profile->EnsureAccountSettings().OnlineRemainingNickNamesChangesCount;
     const CFastStringInt& known = server->OnlineProfile.NickName;
     const bool isFree = known.empty() && changesLeft < 0; // he has none there
-    SOnlineProfileChange change{ .AcceptsNews = changes.ReceivesNews, .Date = changes.Date };
-    if (isFree || (changes.NickName != known && co_await MayUseNickNameChange(app, changesLeft)))
-        change.NickName = changes.NickName;
+    const bool isSame = changes.NickName.empty() || changes.NickName == known;
+    if (!isFree && (isSame || !co_await MayUseNickNameChange(app, changesLeft))) changes.NickName.clear();
     constexpr u32 kByLogin = 2;
-    co_await Ask(app, server->UpdateOnlineProfile(*profile, {}, kByLogin, change));
+    co_await Ask(app, server->UpdateOnlineProfile(*profile, {}, kByLogin, changes));
 }
 
 } // namespace
@@ -115,13 +113,13 @@ CMwRoutine CGameFlow::GetOnlineProfileFromInternet()
     if (!server || !profile) co_return;
     if (server->LeaguesManager->IsCacheExpired()) co_await Ask(App, server->GetLeagues());
     App.Game.Zones = server->LeaguesManager.Get();
-    if (server->IsZoneRequested && !App.Game.IsServer && !profile->NoSave && App.Menus)
-        co_await ChooseZone(App, server);
 
     const auto request = server->GetOnlineProfile(GetPageNumber(App));
     co_await Ask(App, request.Get());
     if (!server->AreChunksKnown({})) co_return; // what the master server has not said changes nothing
-    const SOfflineChanges changes(profile->EnsureAccountSettings());
+    if (server->IsZoneRequested && !App.Game.IsServer && !profile->NoSave && App.Menus)
+        co_await ChooseZone(App, server);
+    const SOnlineProfileChange changes = FindOfflineChanges(profile->EnsureAccountSettings());
     server->CopyOnlineProfile(*profile);
     CleanTitleProfileChunks(*profile);
     co_await Synchronize(App, profile, {}, std::move(request->Answer));
@@ -130,7 +128,7 @@ CMwRoutine CGameFlow::GetOnlineProfileFromInternet()
     if (profile->NoSave) server->OnlineProfile.HasOfflineChanges = false; // he was never here before
     if (server->OnlineProfile.HasOfflineChanges) co_await SendOfflineChanges(App, server, profile, changes);
     server->CopyOnlineProfile(*profile); // once more: among the chunks is the account as another computer had it
-    if (server->OnlineProfile.HasOfflineChanges) changes.Keep(profile->EnsureAccountSettings());
+    if (server->OnlineProfile.HasOfflineChanges) KeepOfflineChanges(profile->EnsureAccountSettings(), changes);
     if (CGamePlayerInfo* const player = App.Game.LocalPlayer.Get()) player->FillFromProfile(*profile);
 }
 

@@ -28,6 +28,7 @@ struct SRun {
     CGameCtnApp& App = Downloads->App;
     bool HasSeveralMaps = false;
     bool HasQueued = false; // something for the menus
+    u32 MessageCount = 0;
 };
 using EKind = SDrovaCodeAction::EKind;
 using EPending = SGamePendingAction::EKind;
@@ -36,8 +37,8 @@ using EPending = SGamePendingAction::EKind;
 CMwRoutineOf<bool> Download(SRun& run, const SDrovaCodeAction& action)
 {
     if (!action.File) co_return false;
-    const SGameDownloadEnd end =
-        co_await run.Downloads->DownloadFile(action.File, { action.Url }, action.Name, 0, false);
+    const SGameDownloadEnd end = co_await run.Downloads->DownloadFile(
+        action.File, { .Url = action.Url, .Limits = action.Limits }, action.Name, 0, false);
     co_return end.IsOk;
 }
 
@@ -49,7 +50,8 @@ void Queue(SRun& run, SGamePendingAction action)
 
 CMwRoutineOf<bool> ShowMessageOf(SRun& run, const SDrovaCodeAction& action)
 {
-    co_await ShowMessage(run.App.BasicDialogs, action.Message);
+    constexpr u32 kMost = 10; // nobody reads more of them, nor can he do anything else meanwhile
+    if (++run.MessageCount <= kMost) co_await ShowMessage(run.App.BasicDialogs, action.Message);
     co_return true;
 }
 
@@ -94,8 +96,9 @@ CMwRoutineOf<bool> DownloadAnd(SRun& run, const SDrovaCodeAction& action)
 CMwRoutine FetchLightMap(SRun& run, const SDrovaCodeAction& action, CMwNodRef<CSystemFid> map)
 {
     if (!action.LightMapFile) co_return;
-    const SGameDownloadEnd end = co_await run.Downloads->DownloadFile(action.LightMapFile, { action.LightMapUrl },
-                                                                      action.Name + u" LightMap", 0, false);
+    const SGameDownloadEnd end = co_await run.Downloads->DownloadFile(
+        action.LightMapFile, { .Url = action.LightMapUrl, .Limits = action.Limits }, action.Name + u" LightMap", 0,
+        false);
     if (end.IsOk) InstallLightMapFile(run.App, *map, *action.LightMapFile);
 }
 
@@ -149,6 +152,7 @@ CMwRoutineOf<bool> GetSkin(SRun& run, const SDrovaCodeAction& action)
     const CMwNodRef<CSystemPackDesc> desc =
         &GetThatOfAddress(run.App, packs.GetPackDescForNameAndUrl(action.FileName, action.Url), action.Url);
     if (desc->GetFid()) co_return true;
+    desc->IsUrlOfNeighbour = !action.Limits.NoPrivateAddress;
     const SGameDownloadEnd end = co_await run.Downloads->DownloadOrUpdatePackDesc(desc, action.Name, 0, {});
     if (end.IsOk && desc->GetFid() && !action.Url.empty()) KeepAddress(*desc, action.Url);
     co_return end.IsOk;
@@ -218,7 +222,6 @@ constexpr struct SHandler {
     { EKind::InstallScript, Download, true },
 };
 
-// Buddies get a letter in the player's name. Without his word no page sends any; one question does for all of them.
 bool IsLetter(const SDrovaCodeAction& action)
 {
     return action.Kind == EKind::AddBuddy || action.Kind == EKind::InviteBuddy;
@@ -226,16 +229,10 @@ bool IsLetter(const SDrovaCodeAction& action)
 
 CMwRoutineOf<bool> MaySendLetters(CGameCtnApp& app, const SDrovaCode& code)
 {
-    constexpr size_t kMostLines = 10;
-    CFastStringInt receivers;
-    size_t count = 0;
+    std::vector<CFastString> receivers;
     for (const SDrovaCodeAction& action : code.Actions)
-        if (IsLetter(action) && ++count <= kMostLines)
-            receivers += u"\n" + WidenLatin1(action.Kind == EKind::AddBuddy ? action.Login : action.EMail);
-    if (count > kMostLines) receivers += u"\n...";
-    return AskConsent(app.BasicDialogs,
-                      { FormatArgs(Translated(u"This page wants to invite %1 players in your name:%2\nDo you agree?"),
-                                   { Widen(std::to_string(count)), receivers }) });
+        if (IsLetter(action)) receivers.push_back(action.Kind == EKind::AddBuddy ? action.Login : action.EMail);
+    return AskToInvite(app, std::move(receivers));
 }
 
 // The menus do nothing of it as long as there may be more.

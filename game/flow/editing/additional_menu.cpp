@@ -43,10 +43,11 @@ static CMwRoutine ChangeMap(CGameCtnApp& app, std::function<CGameCtnMenus::CAnsw
 FEdit ChooseMapType(CGameCtnApp& app)
 {
     const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
-    const u32 lapCount = map->NbLaps;
+    const auto getRules = [&] { return std::pair(map->GetMapType(), map->IsLapRace ? map->NbLaps : 0); };
+    const auto former = getRules();
     co_await ChangeMap(app, [&] { return app.Menus->Part<CMapTypeDialog>().DialogSetChallengeType(); });
     CGameCtnEditorCommon* const editor = GetMapEditor(app);
-    if (editor && map->IsLapRace && map->NbLaps != lapCount) editor->OnMapModified(); // nobody has driven so many
+    if (editor && getRules() != former) editor->OnMapModified(); // nobody has driven it like that
     co_return EEdit::GoOn;
 }
 

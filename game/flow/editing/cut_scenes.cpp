@@ -12,7 +12,7 @@
 static CMwRoutine Remove(CGameCtnApp& app, const char16_t* question, void (CCutScenesDialog::*remove)())
 {
     const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
-    if (!co_await AskYesNo(app.BasicDialogs, { .Message = Translated(question) })) co_return;
+    if (!co_await AskConsent(app.BasicDialogs, { .Message = Translated(question) })) co_return;
     (app.Menus->Part<CCutScenesDialog>().*remove)();
     map->IsModified = true;
 }

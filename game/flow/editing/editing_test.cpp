@@ -334,6 +334,8 @@ TEST_F(MapEditing, BlocksGetSolidsOfTheirOwn)
         WriteMember(*editor, "SaveAndQuit_OnYes", static_cast<CMwNod*>(nullptr));
         Frames(5);
         ASSERT_TRUE(GetMapEditor(*Game)) << "it is back";
+        EXPECT_TRUE(Game->BasicDialogs->IsDialogShown()) << "the map does not keep it";
+        Game->BasicDialogs->HideDialogs();
         const SCameraOrbitalKey now = GetEditor().OrbitalCameraControl->GetOrbitKey();
         EXPECT_LT(Length(now.GetLocation().Transl - view.GetLocation().Transl), 0.1f);
     }

@@ -144,7 +144,7 @@ CMwRoutine ShowPlaygroundResult(CGameCtnApp& app, SPlaygroundResult result)
 
     const CGamePlayerProfileChunk_GameScores* const own = GetOwnScores();
     const u32 points = result.Map && own && own->SoloRecord ? own->SoloRecord->Value.Current : kNoScore;
-    const u32 gain = result.Map ? result.Map->OfficialPlayersBehind : 0;
+    const u32 gain = result.Map ? result.Map->GetOfficialPlayersBehind() : 0;
     co_await app.DialogEndRaceSummary({ .FormerMedal = result.FormerMedal,
                                         .Medal = result.Medal,
                                         .FormerRecord = result.FormerRecord,

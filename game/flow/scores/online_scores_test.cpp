@@ -1,9 +1,12 @@
 #include "game/application/online_scores.h"
 
 #include "core/text/encode.h"
+#include "game/application/profiles/local_scores.h"
+#include "game/application/profiles/profiles.h"
 #include "game/flow/scores/official_records.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/campaign.h"
+#include "game/map/lists/map_info_cache.h"
 #include "game/menus/ctn_menus_drova_sphere.h"
 #include "game/menus/menu_frame.h"
 #include "game/online/official_record.h"
@@ -211,6 +214,33 @@ TEST_F(OnlineScores, OfMapsComeAFewAtATime)
     EXPECT_EQ(ask(), std::vector<s64>()) << "within the hour";
 }
 
+// A friend takes his turn while they come.
+TEST_F(OnlineScores, AreThoseOfWhoHasSignedIn)
+{
+    Offer("SoloSkillsScores");
+    ASSERT_TRUE(Scores.CampaignsScoresManager->SkillComputer->CompileScript("main() { SkillScore = 40; }"));
+    SGameZoneScores& zone = Campaign->CampaignScores->List.Get(u"World|Europe|France");
+    zone.Fetch.Kinds = 3;
+    SetPackedTimeUtcNow(zone.Fetch.ServerDate);
+    CGameCtnChallengeInfo& map = AddMap("M");
+    MapInfoCache().AddToCache(map);
+    const CMwNodRef<CGamePlayerProfile> bob = CreatePlayerProfile(*App, u"Bob");
+    bob->BindTitle("T1");
+    SGamePlayerMapScore& record = *bob->GameScores->Maps.Get(map.MapIdent);
+    record.Medal = 4;
+    record.OfficialBestRecord = 1000;
+    SetCurrentProfile(*App, bob.Get());
+    EXPECT_EQ(map.Medal, EMedal::Gold);
+
+    Server.Answers["GetChallengesScoresAndPlayerRecords"] =
+        "<c><m><i><u>M</u><z><i><k>World</k><c>5</c><h><i><n>Bob</n><t>1000</t></i></h></i></z></i></m></c>";
+    Scores.AddMapRecordsRequest(map);
+    Frames(100);
+    ASSERT_TRUE(map.GeneralOfficialScores->FindZone(u"World"));
+    const SGamePlayerMapScore* const own = Profile->GameScores->Maps.Find(map.MapIdent.Id);
+    EXPECT_TRUE(!own || (own->Medal == 0 && own->OfficialBestRecord == kNoScore));
+}
+
 TEST_F(OnlineScores, OfCampaignsComeInFiles)
 {
     Campaign->GetGroup(0)->Maps.clear();
@@ -366,7 +396,10 @@ TEST_F(OnlineScores, TellWhatARaceHasEarned)
     const CMwNodRef<CSummaryApp> app = new CSummaryApp;
     app->Game.Profile = Profile.Get();
     const CMwNodRef<CGameCtnChallengeInfo> map = &AddMap("M");
-    map->OfficialPlayersBehind = 30;
+    app->PlayerProfiles = { Profile };
+    map->SetOfficialRanking({ .Rank = 40, .Count = 70 });
+    Profile->GameScores->RecordMapResult(*map);
+    UpdateChallengeInfoLocalScores(*app, *map); // as after each run
     Profile->GameScores->SoloRecord = new CGamePlayerOfficialScores;
     const struct {
         u32 Points, Former;

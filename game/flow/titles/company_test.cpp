@@ -32,6 +32,7 @@
 #include "system/packs/pack_manager.h"
 #include "tests/cards.h"
 #include "tests/fixtures.h"
+#include "tests/hands.h"
 #include "tests/program.h"
 #include "tests/shown_mode.h"
 #include "tests/write_fbx.h"
@@ -122,7 +123,7 @@ private:
         race->IsStarted = true;
         const auto isOver = [&] {
             return session->IsHosting ? session->RoundMustEnd || race->AreAllBeyond(CNetRace::kLength)
-                                      : !IsServerStateIn(*session, kNetPlaying);
+                                      : IsRoundOver(*session);
         };
         for (; IsPlaying(*session) && !isOver(); co_await NextFrame())
             if (race->TakeQuitRequest() && co_await UseInGameMenu(session) == EInGameAction::Leave)
@@ -142,18 +143,38 @@ public:
         close(m_Other);
     }
 
+    // This program stands still, in the middle of whatever it does, while the other one goes on.
+    void Stall()
+    {
+        char byte = 0;
+        m_IsThere = Exchange(kStalls) && recv(m_Other, &byte, 1, 0) == 1;
+        CMwCmdBufferCore::s_Instance->SetFixedStep(true, kStallTime); // the next frame has taken that long
+    }
+    static constexpr u32 kStallTime = 40000, kLongStep = 200; // ms
+
 private:
+    enum : char { kGoesOn, kStalls };
+
     void Step()
     {
-        constexpr u32 kFrames = 5;
-        char byte = 0;
-        if (++m_Frame % kFrames == 0 && m_IsThere)
-            m_IsThere = send(m_Other, &byte, 1, MSG_NOSIGNAL) == 1 && recv(m_Other, &byte, 1, 0) == 1;
+        constexpr u32 kFrames = 5, kStep = 10; // ms
+        CMwCmdBufferCore::s_Instance->SetFixedStep(true, m_Alone != 0 ? kLongStep : kStep);
+        const char goesOn = kGoesOn;
+        if (m_Alone != 0) {
+            if (--m_Alone == 0) m_IsThere = send(m_Other, &goesOn, 1, MSG_NOSIGNAL) == 1;
+        } else if (++m_Frame % kFrames == 0 && m_IsThere)
+            m_IsThere = Exchange(kGoesOn);
+    }
+    bool Exchange(char byte)
+    {
+        const bool isThere = send(m_Other, &byte, 1, MSG_NOSIGNAL) == 1 && recv(m_Other, &byte, 1, 0) == 1;
+        if (isThere && byte == kStalls) m_Alone = kStallTime / kLongStep;
+        return isThere;
     }
 
     const int m_Other;
     bool m_IsThere = true;
-    u32 m_Frame = 0;
+    u32 m_Frame = 0, m_Alone = 0;
     const CMwNodRef<CMwCmdFastCall> m_Command =
         &CMwCmdBufferCore::s_Instance->GetBuffer(kMomentUpdate).AddFastCall(MwBind<&CPace::Step>(*this));
 };
@@ -170,6 +191,7 @@ struct SCompany : STitleGame {
             FramePlayChallenge2: Button CardBack, Button ButtonOk, Button ButtonSelectAll
             FrameLoadingChallengeInfo:)";
         Dialogs = R"(FrameDialogJoin: Button ButtonJoin, Button ButtonSpectator, Button ButtonCancel
+            FrameDialogEditorChallengeCard: Button ButtonOk
             FrameDialogInGameMenu: Button ButtonQuit, Button ButtonWatch)";
         Config->NetworkServerPort = port;
         Config->NetworkP2PServerPort = port + kPorts;
@@ -471,6 +493,138 @@ void JoinMode(u16 port, int host)
     game.ComeBack();
 }
 
+// Its page covers the race, opens things, asks and speaks, all the time.
+constexpr const char* kHoldingMode = R"(
+main() {
+    RequestLoadMap();
+    while (!MapLoaded) yield;
+    declare Layer <=> UIManager.UILayerCreate();
+    Layer.DrovalinkPage = "<entry id='E' posn='0 0 0' sizen='10 5'/><script><![CDATA[main() { while (True) {" ^
+        "OpenLink(\"http://127.0.0.1/a\", CYvScript::LinkType::DrovalinkBrowser); ShowCurChallengeCard();" ^
+        "(Page.GetFirstChild(\"E\") as CYvEntry).StartEdition(); UI.SendChat(\"I am a fool\");" ^
+        "UI.SendNotice(\"Look\", CUIConfig::ENoticeLevel::Default, Null, CUIConfig::EAvatarVariant::Default," ^
+        "CUIConfig::EUISound::Silence, 0); yield; } }]]></script>";
+    UIManager.UIAll.UILayers.add(Layer);
+    while (!MatchEndRequested) yield;
+})";
+
+void HostHoldingPage(u16 port, int guest)
+{
+    SCompany game(u"Ann", port, new CRuledCore);
+    game.SaveMaps(u"Duel");
+    const CPace pace(guest);
+    game.OpenTitle();
+    game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", kHoldingMode);
+    game.MakeServer();
+    const CGameNetwork& session = *game.Game->Network;
+    for (const size_t players : { 2, 1 })
+        ASSERT_TRUE(game.RunUntil([&] { return session.PlayerInfos.size() == players; }, 10000)) << game.GetState();
+    for (const CFastStringInt& line : session.Chat.Lines) EXPECT_EQ(ToUtf8(line).find("[$<Bob$>]"), std::string::npos);
+    game.QuitServer();
+}
+
+void JoinHoldingPage(u16 port, int host)
+{
+    SCompany game(u"Bob", port, new CRuledCore);
+    const CPace pace(host);
+    game.OpenTitle();
+    game.JoinServer();
+    ASSERT_TRUE(game.Hears("I am a fool")) << game.GetState();
+    game.Frames(100);
+    ASSERT_TRUE(IsPlaying(*game.Game->Network)) << game.GetState();
+    const auto getPlace = [&] {
+        return static_cast<CTestPlayground&>(*game.Game->CurrentPlayground.Nod()).Car->GetLocationPtr()->Transl;
+    };
+    const GmVec3 start = getPlace();
+    game.Key(SDL_SCANCODE_UP, true);
+    game.Frames(100);
+    game.Key(SDL_SCANCODE_UP, false);
+    EXPECT_GT(Length(getPlace() - start), 1);
+    EXPECT_FALSE(game.Game->GetTopMenu());
+    game.Press(SDL_SCANCODE_ESCAPE);
+    const CGameMenuFrame* const menu = game.Game->Menus->Dialogs->GetCurrentFrame();
+    ASSERT_TRUE(menu) << game.GetState();
+    EXPECT_EQ(menu->GetIdName(), "FrameDialogInGameMenu");
+    game.Answer(game.Game->Menus->Dialogs, "ButtonQuit");
+    game.ComeBack();
+}
+
+// One of them stands still for long, the other one does not. Each is in the next race all the same.
+struct SStall {
+    const char* Where;
+    bool IsHost;
+    u32 State;
+    bool IsOnMap;
+};
+constexpr SStall kStalls[] = {
+    { "the host loads a map to play on it", true, kNetPreparing, true },
+    { "the host loads a map to watch there", true, kNetPreparing, true },
+    { "the host takes a map", true, kNetPreparing, false },
+    { "the host waits for others", true, kNetPlaying, true },
+    { "the guest loads a map", false, kNetPreparing, true },
+};
+
+bool StallsWhere(SCompany& game, CPace& pace, const SStall& stall, u32 round)
+{
+    const CGameNetPlayerInfo& player = *game.Game->Network->LocalPlayer;
+    const bool isThere = game.RunUntil([&] {
+        return player.ChallengeSequenceNumber == round && player.State == stall.State &&
+               bool(game.Game->CurrentPlayground) == stall.IsOnMap;
+    });
+    if (isThere) pace.Stall();
+    return isThere;
+}
+
+void HostSlowly(u16 port, int guest)
+{
+    SCompany game(u"Ann", port, new CRuledCore);
+    game.SaveMaps(u"Duel");
+    CPace pace(guest);
+    game.OpenTitle();
+    game.MakeServer();
+    ASSERT_TRUE(game.Hears("Race 1")) << game.GetState();
+    u32 round = 1;
+    for (const SStall& stall : kStalls) {
+        SCOPED_TRACE(stall.Where);
+        EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
+        ++round;
+        if (stall.IsHost) ASSERT_TRUE(StallsWhere(game, pace, stall, round));
+        ASSERT_TRUE(game.Hears(Format("Race %u", round))) << game.GetState();
+        if (round != 2) continue;
+        game.OpenMenu();
+        game.Answer(game.Game->Menus->Dialogs, "ButtonWatch"); // nobody waits for him from now on
+    }
+    game.QuitServer();
+}
+
+void JoinSlowly(u16 port, int host)
+{
+    SCompany game(u"Bob", port, new CRuledCore);
+    CPace pace(host);
+    game.OpenTitle();
+    game.JoinServer();
+    const CGameNetwork& session = *game.Game->Network;
+    const auto sees = [&](u32 round) {
+        return game.RunUntil([&] {
+            if (game.Game->CurrentPlayground && session.LocalPlayer->State == kNetPreparing)
+                game.Press(SDL_SCANCODE_SPACE);
+            return session.LocalPlayer->ChallengeSequenceNumber == round && game.Game->CurrentPlayground &&
+                   !session.LocalPlayer->ForcedSpectator && ReadScreen(game, *game.Screen).starts_with("Round one");
+        });
+    };
+    u32 round = 1;
+    ASSERT_TRUE(sees(round)) << game.GetState();
+    game.Say("Race 1");
+    for (const SStall& stall : kStalls) {
+        SCOPED_TRACE(stall.Where);
+        ++round;
+        if (!stall.IsHost) ASSERT_TRUE(StallsWhere(game, pace, stall, round));
+        ASSERT_TRUE(sees(round)) << game.GetState();
+        game.Say(Format("Race %u", round));
+    }
+    game.ComeBack();
+}
+
 void HostWatchers(u16 port, int guest)
 {
     SCompany game(u"Ann", port, new CRuledCore);
@@ -603,6 +757,10 @@ void LeadServer(u16 port)
         SCOPED_TRACE(start);
         does("StartServerLan");
         ASSERT_TRUE(game.RunUntil([&] { return game.GetRace(); })) << game.GetState();
+        const CFastString unwanted = ToUtf8(game.Game->GetChallenge()->MapName);
+        ASSERT_EQ(game.Game->Network->LocalPlayer->State, kNetPreparing);
+        EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {})); // while this one is loaded
+        ASSERT_TRUE(game.RunUntil([&] { return game.IsOn(unwanted == "Bay" ? "Oasis" : "Bay"); })) << game.GetState();
         const auto& server = static_cast<const CGameCtnNetwork&>(*game.Game->Network).GetCtnServerInfo();
         EXPECT_EQ(server.Places.MaxPlayers, 5u);
         EXPECT_EQ(server.ServerName, u"Hall");
@@ -1000,7 +1158,9 @@ TEST(Company, MayShareOneName)
 }
 TEST(Company, SeesWhatOneOfThemHasMade) { PlayTogether(HostMaker, JoinMaker); }
 TEST(Company, FollowsLinks) { PlayTogether(HostWatchers, FollowLinks); }
+TEST(Company, WaitsForWhoIsSlow) { PlayTogether(HostSlowly, JoinSlowly); }
 TEST(Company, SeesTheSameMode) { PlayTogether(HostMode, JoinMode); }
+TEST(Company, IsNotHeldByPages) { PlayTogether(HostHoldingPage, JoinHoldingPage); }
 
 // Before the round begins it waits for players who are still on their way.
 TEST(Company, IsLeftAlsoWhileItWaits)
@@ -1029,6 +1189,26 @@ TEST(Company, IsNotLetIntoABrokenMode)
     game.ComeBack();
 }
 
+// He leads it from elsewhere: nobody presses "OK".
+TEST(Company, IsLedByToolsBehindAMessage)
+{
+    SCompany game(u"Ann", u16(10000 + getpid() % 2000 * 10), new CRuledCore);
+    game.SaveMaps(u"Duel");
+    game.OpenTitle();
+    game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt",
+                                      "main() { RequestLoadMap(); while (!MapLoaded) yield; declare Zero = 0; "
+                                      "declare Fault = 1 / Zero; }");
+    game.MakeServer();
+    const auto hasFailed = [&] { return game.GetMessage().find("ivision by zero") != CFastString::npos; };
+    ASSERT_TRUE(game.RunUntil(hasFailed)) << game.GetState();
+    game.Frames(100);
+    EXPECT_FALSE(game.Game->Network->IsHosting);
+    EXPECT_NE(AskAsTool("StartServerLan").find("<boolean>1</boolean>"), CFastString::npos);
+    EXPECT_TRUE(game.RunUntil([&] { return bool(game.Game->CurrentPlayground); })) << game.GetState();
+    ASSERT_TRUE(game.RunUntil(hasFailed)) << game.GetState();
+    game.ComeBack();
+}
+
 TEST(Company, IsNotLetIntoATitleWithoutAMode)
 {
     SCompany game(u"Ann", ChoosePort(), new CRuledCore);
@@ -1039,4 +1219,44 @@ TEST(Company, IsNotLetIntoATitleWithoutAMode)
     game.MakeServer();
     EXPECT_TRUE(game.RunUntil([&] { return game.GetMessage() == "This title has no mode for servers."; }, 300));
     game.ComeBack();
+}
+
+// From the menus to a race and back. Keys and pads always show where they are.
+TEST(Company, NeedsOneHandOnly)
+{
+    SHands<SCompany> game(u"Ann", u16(10000 + getpid() % 2000 * 10));
+    game.SaveMaps(u"Race");
+    game.OpenTitle();
+    for (const auto& menu : { game.Game->Menus->Menus, game.Game->Menus->Dialogs }) game.Spread(menu);
+    game.PressButton("CardBack");
+    const auto press = [&](const char* hand, const char* button) {
+        game.Frames(10);
+        if (*hand == 'm') return game.MoveTo(button), game.Frames(3), game.Click();
+        for (int i = 0; i < 20 && game.GetFocused() != button; ++i) {
+            ASSERT_NE(game.GetFocused(), "") << button;
+            if (*hand == 'k')
+                game.Press(SDL_SCANCODE_DOWN);
+            else
+                game.PushStick();
+        }
+        ASSERT_EQ(game.GetFocused(), button);
+        if (*hand == 'k')
+            game.Press(SDL_SCANCODE_RETURN);
+        else
+            game.PressPad(0);
+    };
+    for (const char* const hand : { "keys", "mouse", "pad" }) {
+        SCOPED_TRACE(hand);
+        for (const char* const button : { "CardMultiLocal", "CardCreate", "CardOk", "ButtonSelectAll", "ButtonOk" }) {
+            press(hand, button);
+            if (testing::Test::HasFatalFailure()) return;
+        }
+        ASSERT_TRUE(game.RunUntil([&] { return game.IsOn("Bay"); })) << game.GetState();
+        game.OpenMenu();
+        press(hand, "ButtonQuit");
+        const auto isBack = [&] { return game.GetPage() == "FrameNetworkLan"; };
+        ASSERT_TRUE(game.RunUntil(isBack)) << game.GetState();
+        press(hand, "CardBack");
+        ASSERT_TRUE(game.RunUntil([&] { return game.GetPage() == "FrameMain"; })) << game.GetState();
+    }
 }

@@ -2,6 +2,7 @@
 
 #include "control/entry.h"
 #include "core/engine.h"
+#include "game/application/maps/load.h"
 #include "game/asset_editors/packs/editor_packs.h"
 #include "game/map/blocks/anchored_object.h"
 #include "game/map/blocks/block_info_kinds.h"
@@ -104,11 +105,22 @@ struct PackEditor : CWebGame {
         ASSERT_TRUE(Press("ButtonSave"));
         for (int i = 0; i < 5; ++i) Step();
     }
+    void ChooseExisting()
+    {
+        CControlBase* const button = FindControlByName(Grid->GetCard(0), "ButtonSelection");
+        ASSERT_TRUE(button && FocusControl(*button));
+        button->OnAction();
+        for (int i = 0; i < 5; ++i) Step();
+    }
     // What the player is told in the end.
-    std::string Create()
+    std::string Create(bool replacesOther = false)
     {
         FindControlByName(GetCard(), "CardOk")->OnAction();
-        FramesUntil([&] { return Step(), FindControlByName(Dialogs->Dialogs->GetCurrentFrame(), "ButtonOk"); });
+        FramesUntil([&] {
+            Step();
+            if (replacesOther) Press("ButtonYes");
+            return FindControlByName(Dialogs->Dialogs->GetCurrentFrame(), "ButtonOk");
+        });
         const std::string message = GetMessage();
         Press("ButtonOk");
         Step();
@@ -180,7 +192,7 @@ TEST_F(PackEditor, KeepsTheOldPackWhenTheNewOneIsRefused)
         Files.Disk.Write("user/Maps/a.txt", text);
         AddFile(u"Maps\\", u"a.txt");
         WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Maps"));
-        return Create();
+        return Create(true);
     };
     EXPECT_EQ(make("old"), "Pack successfully registered");
     const std::string old = Files.Disk.Read("user/Packs/Maps.Pack.Kvz");
@@ -193,7 +205,7 @@ TEST_F(PackEditor, KeepsTheOldPackWhenTheNewOneIsRefused)
     // Wherever he is torn away from it.
     for (int waits = 1; waits < 30; ++waits) {
         FindControlByName(GetCard(), "CardOk")->OnAction();
-        for (int i = 0; i < waits; ++i) Step();
+        for (int i = 0; i < waits; ++i) Step(), Press("ButtonYes");
         Editing = {};
         EXPECT_TRUE(IsInstalled(u"Packs\\Maps.Pack.Kvz")) << waits;
         EXPECT_FALSE(Dialogs->IsDialogShown()) << waits;
@@ -205,22 +217,26 @@ TEST_F(PackEditor, KeepsTheOldPackWhenTheNewOneIsRefused)
     EXPECT_EQ(Files.Disk.Read("user/Packs/Maps.Pack.Kvz"), old);
 }
 
-TEST_F(PackEditor, AsksBeforeItReplacesThePackOfAnother)
+TEST_F(PackEditor, AsksBeforeItReplacesAnotherPack)
 {
-    CPlugFilePack other;
-    other.Header.AuthorLogin = "carol";
-    Files.Disk.Write("user/Maps/a.txt", "new");
-    ASSERT_TRUE(other.OpenForWriting(GetUserFile(u"Packs\\Maps.Pack.Kvz")) &&
-                other.AddFile(GetUserFile(u"Maps\\a.txt"), u"a.txt") && other.CloseWriting());
-    const std::string old = Files.Disk.Read("user/Packs/Maps.Pack.Kvz");
-    AddFile(u"Maps\\", u"a.txt");
-    WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Maps"));
-    for (const char* const answer : { "ButtonNo", "ButtonYes" }) {
-        FindControlByName(GetCard(), "CardOk")->OnAction();
-        FramesUntil([&] { return Step(), FindControlByName(Dialogs->Dialogs->GetCurrentFrame(), answer); });
-        Press(answer);
-        for (int i = 0; i < 100; ++i) Step();
-        EXPECT_EQ(Files.Disk.Read("user/Packs/Maps.Pack.Kvz") == old, answer == std::string("ButtonNo"));
+    for (const CFastString& author : { CFastString("carol"), GetAuthorIdentity(*Platform).Login }) {
+        CPlugFilePack other;
+        other.Header.AuthorLogin = author;
+        Files.Disk.Write("user/Maps/a.txt", "new");
+        ASSERT_TRUE(other.OpenForWriting(GetUserFile(u"Packs\\Maps.Pack.Kvz")) &&
+                    other.AddFile(GetUserFile(u"Maps\\a.txt"), u"a.txt") && other.CloseWriting());
+        const std::string old = Files.Disk.Read("user/Packs/Maps.Pack.Kvz");
+        AddFile(u"Maps\\", u"a.txt");
+        WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Maps"));
+        for (const char* const answer : { "ButtonNo", "ButtonYes" }) {
+            FindControlByName(GetCard(), "CardOk")->OnAction();
+            FramesUntil([&] { return Step(), FindControlByName(Dialogs->Dialogs->GetCurrentFrame(), answer); });
+            ASSERT_TRUE(Press(answer)) << author;
+            for (int i = 0; i < 100; ++i) Step();
+            EXPECT_EQ(Files.Disk.Read("user/Packs/Maps.Pack.Kvz") == old, answer == std::string("ButtonNo"));
+        }
+        Press("ButtonOk");
+        Step();
     }
 }
 
@@ -252,10 +268,9 @@ TEST_F(PackEditor, IsLeftAtAnyTime)
 TEST_F(PackEditor, UpdatesPacksOfTheAccount)
 {
     ASSERT_EQ(Grid->GetItemCount(), 1u);
-    CControlBase* const button = FindControlByName(Grid->GetCard(0), "ButtonSelection");
-    ASSERT_TRUE(button && FocusControl(*button));
-    button->OnAction();
-    Step();
+    ChooseExisting();
+    ASSERT_TRUE(Press("ButtonYes")); // its files are elsewhere
+    for (int i = 0; i < 5; ++i) Step();
     EXPECT_EQ(Member<CFastStringInt>(GetEditor(), "PackInfo_PackName"), u"Old skins");
     Files.Disk.Write("user/Maps/a.txt", "x");
     AddFile(u"Maps\\", u"a.txt");
@@ -263,6 +278,73 @@ TEST_F(PackEditor, UpdatesPacksOfTheAccount)
     const auto asked = Server.TakeAsked();
     ASSERT_FALSE(asked.empty());
     EXPECT_NE(asked[0].Body.find("<i>7</i>"), std::string::npos) << asked[0].Body;
+}
+
+// A file more, and not alone: also when the disk has lost some, or he works at another computer.
+TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
+{
+    for (const char* const name : { "a", "b", "c" }) Files.Disk.Write(std::string("user/Maps/") + name + ".txt", name);
+    const auto open = [&] { // the next day
+        Editing = {};
+        Platform->Packs.ScanAndInstall();
+        Open();
+        ChooseExisting();
+    };
+    Server.Answers["GetCreditedPackages"] = "<c><p><i><i>7</i><n>Cup</n></i></p></c>";
+    open();
+    EXPECT_EQ(GetMessage(), "The files of \"$<Cup$>\" are not on this computer.\nBegin it anew?");
+    ASSERT_TRUE(Press("ButtonYes"));
+    for (int i = 0; i < 5; ++i) Step();
+    AddFile(u"Maps\\", u"a.txt");
+    AddFile(u"Maps\\", u"b.txt");
+    EXPECT_EQ(Create(), "Pack successfully registered");
+    ASSERT_TRUE(GetUserFile(u"Maps\\b.txt").DeleteOnDisk(true));
+    Files.Disk.Write("user/Maps/a.txt", "newer");
+    open();
+    AddFile(u"Maps\\", u"c.txt");
+    EXPECT_EQ(Create(), "Pack successfully registered");
+    EXPECT_EQ(List(u"Packs\\Cup.Pack.Kvz"), "Maps\\a.txt Maps\\b.txt Maps\\c.txt ");
+    EXPECT_TRUE(Read(u"Packs\\Cup.Pack.Kvz")->IncludedPacks.Records.empty()) << "it needs no former one";
+
+    // A skin is as its author has it now.
+    const auto write = [&](const char* text) {
+        CPlugFileZip zip;
+        Files.Disk.Write(std::string("user/Tmp/") + text, text);
+        EXPECT_TRUE(zip.OpenForWriting(GetUserFile(u"Skins\\Vehicles\\Car\\Cup.zip")) &&
+                    zip.AddFile(GetUserFile(u"Tmp\\" + Widen(text)), Widen(text)) && zip.CloseWriting());
+    };
+    write("Old.txt");
+    FindControlByName(GetCard(), "CardCreateNew")->OnAction();
+    for (int i = 0; i < 5; ++i) Step();
+    AddFile(u"Skins\\Vehicles\\Car\\", u"Cup.zip");
+    EXPECT_EQ(Create(), "Pack successfully registered");
+    write("New.txt");
+    for (const bool hasSource : { true, false }) {
+        if (!hasSource) ASSERT_TRUE(GetUserFile(u"Skins\\Vehicles\\Car\\Cup.zip").DeleteOnDisk(true));
+        open();
+        EXPECT_EQ(Create(), "Pack successfully registered");
+        EXPECT_EQ(List(u"Skins\\Vehicles\\Car\\Cup.Skin.Pack.Kvz"), "New.txt ");
+    }
+}
+
+TEST_F(PackEditor, AsksBeforeTheChosenFilesAreGivenUp)
+{
+    Files.Disk.Write("user/Maps/a.txt", "x");
+    for (const char* const button : { "CardCreateNew", "CardBack" }) {
+        AddFile(u"Maps\\", u"a.txt");
+        for (const char* const answer : { "ButtonNo", "ButtonYes" }) {
+            EXPECT_EQ(Member<CFastStringInt>(GetEditor(), "PackInfo_PackName"), u"a");
+            FindControlByName(GetCard(), button)->OnAction();
+            for (int i = 0; i < 5; ++i) Step();
+            ASSERT_TRUE(Press(answer)) << button;
+            for (int i = 0; i < 5; ++i) Step();
+        }
+    }
+    EXPECT_FALSE(Editing.Resume());
+    Open();
+    FindControlByName(GetCard(), "CardBack")->OnAction();
+    for (int i = 0; i < 5; ++i) Step();
+    EXPECT_FALSE(Editing.Resume()) << "there is nothing to lose";
 }
 
 // An empty title would take the place of what he has published.
@@ -273,10 +355,7 @@ TEST_F(PackEditor, AsksBeforeATitleBeginsAnewOnAnotherComputer)
     Open();
     ASSERT_EQ(Grid->GetItemCount(), 1u);
     for (const char* const answer : { "ButtonNo", "ButtonYes" }) {
-        CControlBase* const button = FindControlByName(Grid->GetCard(0), "ButtonSelection");
-        ASSERT_TRUE(button && FocusControl(*button));
-        button->OnAction();
-        for (int i = 0; i < 5; ++i) Step();
+        ChooseExisting();
         ASSERT_TRUE(Press(answer)) << answer;
         for (int i = 0; i < 5; ++i) Step();
         EXPECT_EQ(Member<bool>(GetEditor(), "PackInfo_IsTitlePack"), answer == std::string("ButtonYes"));
@@ -411,23 +490,36 @@ TEST_F(PackEditor, PacksWhatMapsAndPagesNeed)
 TEST_F(PackEditor, FollowsWhatTheAuthorDoesToHisFiles)
 {
     const char* const path = "user/Packs/Foo@ada/DrovaSphereTitle.xml";
-    for (const char* const name : { "a", "b" }) Files.Disk.Write(std::string("user/Maps/") + name + ".txt", name);
+    for (const char* const name : { "a", "b", "c", "d" })
+        Files.Disk.Write(std::string("user/Maps/") + name + ".txt", name);
     WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Foo"));
     Do("PackInfo_EditTitle");
     WriteMember(*Dialogs, "String", CFastStringInt(u"Foo"));
     ASSERT_TRUE(Press("ButtonOk"));
-    AddFile(u"Maps\\", u"a.txt");
-    AddFile(u"Maps\\", u"b.txt");
-    std::string text = Files.Disk.Read(path);
-    const std::string none = "<image name=\"\"";
-    ASSERT_NE(text.find(none), std::string::npos) << text;
-    Files.Disk.Write(path, text.replace(text.find(none), none.size(), "<image name=\"Box.jpg\""));
+    for (const char16_t* const name : { u"a.txt", u"b.txt", u"d.txt" }) AddFile(u"Maps\\", name);
+    std::string text;
+    const auto replace = [&](const std::string& former, const std::string& now) {
+        text = Files.Disk.Read(path);
+        ASSERT_NE(text.find(former), std::string::npos) << text;
+        Files.Disk.Write(path, text.replace(text.find(former), former.size(), now));
+    };
+    replace("<image name=\"\"", "<image name=\"Box.jpg\"");
+    replace("</files>", "<file name=\"Maps\\c.txt\" /></files>");
+    replace("<file name=\"Maps\\d.txt\" public=\"false\" internal=\"false\" />", "");
     WriteMember(GetEditor(), "PackInfo_Comment", CFastStringInt(u"Fine"));
     ASSERT_TRUE(GetUserFile(u"Maps\\a.txt").DeleteOnDisk(true));
     EXPECT_EQ(Create(), "Pack successfully registered");
-    EXPECT_EQ(List(u"Packs\\Foo.Title.Pack.Kvz"), "DrovaSphereTitle.xml Maps\\b.txt ");
+    EXPECT_EQ(List(u"Packs\\Foo.Title.Pack.Kvz"), "DrovaSphereTitle.xml Maps\\b.txt Maps\\c.txt ");
     text = Files.Disk.Read(path);
     EXPECT_TRUE(text.find("Box.jpg") != text.npos && text.find("Fine") != text.npos) << text;
+
+    Do("PackInfo_EditTitle");
+    WriteMember(*Dialogs, "String", CFastStringInt(u"Foo"));
+    ASSERT_TRUE(Press("ButtonOk"));
+    replace("Box.jpg", "Lid.jpg");
+    Do("Contents_OnClear");
+    text = Files.Disk.Read(path);
+    EXPECT_TRUE(text.find("Lid.jpg") != text.npos && text.find("<file ") == text.npos) << text;
 
     Profile->AccountSettings->SetAccount("eve"); // he has another account now
     Editing = {};

@@ -1,9 +1,13 @@
 // Several players at one computer, from the menus to their results.
+#include "game/application/flow.h"
+#include "game/application/maps/load.h"
+#include "game/application/maps/save.h"
 #include "game/application/online_scores.h"
 #include "game/application/profiles/profiles.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/play_actions.h"
+#include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_scores.h"
 #include "game/scores/scores.h"
 #include "input/bindings_config.h"
@@ -113,7 +117,7 @@ struct LocalPlayers : testing::Test, STitleGame {
     }
     void PlayHotSeat(u8 mode, u32 rounds = 2)
     {
-        Ann->HotSeat.Players = { "ann", "bob" };
+        Ann->HotSeat.Players = Turns;
         Ann->HotSeat.Mode = mode;
         Ann->HotSeat.Rounds = rounds;
         Ann->HotSeat.Time = 8000;
@@ -135,13 +139,52 @@ struct LocalPlayers : testing::Test, STitleGame {
         }
         Game->Menus->SelectedChallengeInfo = Oasis;
         Choose(EMenuResult::PlayMap);
-        if (!RunUntil([&] { return IsIn(CGameSwitcher::EMode::Playground); })) throw std::runtime_error(GetState());
+        if (!RunWithWarnings([&] { return IsIn(CGameSwitcher::EMode::Playground); }))
+            throw std::runtime_error(GetState());
         Frames(5);
         return static_cast<CPadRace&>(*Game->CurrentPlayground);
     }
 
+    // Of a full disk he reads meanwhile.
+    template <class F> bool RunWithWarnings(F isDone)
+    {
+        return RunUntil([&] {
+            const bool isWarning = GetDialog() == "FrameMessage" && GetMessage().starts_with("Warning!");
+            if (isWarning) Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
+            IsWarned |= isWarning;
+            return !isWarning && isDone();
+        });
+    }
+    void DriveInTurn(const char* name, const CGamePlayerProfile& player)
+    {
+        ASSERT_TRUE(RunWithWarnings([&] { return GetDialog() == "FrameMessage" && GetMessage() == name; }))
+            << GetState();
+        BeginTurn(name);
+        Key(SDL_SCANCODE_UP, true);
+        ASSERT_TRUE(RunWithWarnings([&] { return GetRecord(player) != kNoScore; })) << GetState();
+        Key(SDL_SCANCODE_UP, false);
+    }
+    void DriveTogether()
+    {
+        const CPad pad;
+        Frames(5);
+        ShareScreen();
+        Key(SDL_SCANCODE_UP, true);
+        pad.Press(true);
+        const auto isThere = [&](const auto& each) { return GetRecord(*each.Profile) != kNoScore; };
+        const auto players = Game->Flow->SplitScreen.Players;
+        ASSERT_TRUE(RunWithWarnings([&] { return std::ranges::all_of(players, isThere); })) << GetState();
+        Key(SDL_SCANCODE_UP, false);
+    }
+    bool ComesBack()
+    {
+        return RunWithWarnings([&] { return !Game->CurrentPlayground && Game->Menus->Menus->IsDisplayed; });
+    }
+
     CMwNodRef<CGameCtnChallengeInfo> Bay, Oasis;
     CMwNodRef<CGamePlayerProfile> Ann, Bob;
+    std::array<CFastString, 8> Turns = { "ann", "bob" };
+    bool IsWarned = false;
 };
 
 } // namespace
@@ -291,37 +334,23 @@ TEST_F(LocalPlayers, TakeTheirTurnsWhole)
 TEST_F(LocalPlayers, LoseNothingToAFullDisk)
 {
     for (const bool isShared : { false, true }) {
-        bool isWarned = false;
-        const auto isThere = [&](auto condition) { // he reads what he is told meanwhile
-            return RunUntil([&] {
-                const bool isWarning = GetDialog() == "FrameMessage" && GetMessage().starts_with("Warning!");
-                if (isWarning) Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
-                isWarned |= isWarning;
-                return !isWarning && condition();
-            });
-        };
-        std::optional<CPad> pad(std::in_place);
-        Frames(5);
-        isShared ? void(ShareScreen()) : PlayHotSeat(1, 1);
-        std::optional<CFullDisk> disk;
-        for (const auto& [player, name] : { std::pair(Ann, "Ann"), { Bob, "Bob" } }) {
-            if (!isShared) {
-                ASSERT_TRUE(isThere([&] { return GetDialog() == "FrameMessage" && GetMessage() == name; }))
-                    << GetState();
-                BeginTurn(name);
+        IsWarned = false;
+        {
+            std::optional<CFullDisk> disk;
+            if (isShared) {
+                disk.emplace(10);
+                DriveTogether();
+            } else {
+                PlayHotSeat(1, 1);
+                ASSERT_TRUE(IsCalled("Ann")) << GetState();
+                disk.emplace(10);
+                DriveInTurn("Ann", *Ann);
+                DriveInTurn("Bob", *Bob);
+                EXPECT_TRUE(IsWarned) << "before his turn";
             }
-            if (!disk) disk.emplace(10);
-            Key(SDL_SCANCODE_UP, true);
-            pad->Press(true);
-            ASSERT_TRUE(isThere([&] { return GetRecord(*player) != kNoScore; })) << GetState();
-            Key(SDL_SCANCODE_UP, false);
-            pad->Press(false);
+            ASSERT_TRUE(ComesBack()) << GetState();
+            EXPECT_TRUE(RunWithWarnings([&] { return IsWarned; }));
         }
-        ASSERT_TRUE(isThere([&] { return !Game->CurrentPlayground && Game->Menus->Menus->IsDisplayed; })) << GetState();
-        Frames(5);
-        EXPECT_TRUE(isThere([&] { return isWarned; }));
-        pad.reset();
-        disk.reset();
         ASSERT_TRUE(Quit()) << GetState();
         Start(u"Ann");
         for (const auto& player : { Ann, Bob }) {
@@ -371,4 +400,100 @@ TEST_F(LocalPlayers, WinNoMedalsForEachOther)
     EXPECT_TRUE(!record || record->Medal == 0);
     Close();
     Account = nullptr;
+}
+
+// Three players and three evenings, with all that goes wrong meanwhile. Each has his keys, his medals and his own maps.
+TEST_F(LocalPlayers, StayWhoTheyAre)
+{
+    Pages += "\nFrameProfile2: Button CardBack";
+    SAccount account(u"ann");
+    Account = &account;
+    OnStart = [&] { // he stays offline
+        for (const auto& [dialog, button] : { std::pair("FrameAskYesNo", "ButtonNo"), { "FrameMessage", "ButtonOk" } })
+            if (GetDialog() == dialog) Answer(Game->BasicDialogs->Dialogs, button);
+    };
+    struct SPlayer {
+        const char* Name;
+        SInputKey Key;
+        const char16_t* Map;
+        u32 Medals = 0;
+    } players[] = { { "ann", "J", u"Anthill" }, { "bob", "N", u"Bog" }, { "eve", "K", u"Eyrie" } };
+    const auto select = [&](const SPlayer& player) -> CGamePlayerProfile& {
+        CGamePlayerProfile& profile = *FindPlayerProfile(*Game, player.Name);
+        SelectProfile(*Game, profile);
+        return profile;
+    };
+    const auto look = [&] {
+        const CMwNodRef<CGamePlayerProfile> current = Game->Game.Profile.Get();
+        for (const SPlayer& player : players) {
+            SCOPED_TRACE(player.Name);
+            const auto keys = select(player).GetInputBindings("PlaygroundCommon", false);
+            u32 pad = 0;
+            for (const SPlayer& each : players) {
+                const CInputDevice& keyboard = *Input->FindDeviceByKind(EInputDeviceKind::Keyboard, 0).Device;
+                const auto* const action = keys->FindActionForObject(keyboard.InstanceId, each.Key, &pad);
+                EXPECT_EQ(action == PlayAction("CameraUp"), &each == &player) << each.Name;
+                const CGameCtnChallengeInfo* const map = MapInfoCache().FindByStrippedName(each.Map);
+                ASSERT_TRUE(map);
+                EXPECT_EQ(IsOwnLogin(*Game, map->Author.Login), &each == &player) << each.Name;
+            }
+            EXPECT_EQ(Game->TitleCampaign->NbAuthorMedals, player.Medals);
+        }
+        SelectProfile(*Game, *current);
+    };
+    const auto count = [&](const CGamePlayerProfile& winner) {
+        for (SPlayer& player : players) player.Medals += winner.ProfileName == player.Name;
+    };
+
+    // Ann is online. The disk is full while they take turns.
+    Start(u"Ann");
+    ASSERT_TRUE(Game->Game.MasterServer->IsConnected) << GetState();
+    for (const char16_t* const name : { u"Bob", u"Eve" }) CreatePlayerProfile(*Game, name);
+    const CInputDevice& keyboard = *Input->FindDeviceByKind(EInputDeviceKind::Keyboard, 0).Device;
+    for (const SPlayer& player : players) {
+        const auto keys = select(player).GetInputBindings("PlaygroundCommon", false);
+        keys->Bind(PlayAction("CameraUp"), keyboard, 0, player.Key);
+        CMwRoutineOf<bool> saves = SaveChallenge(*Game, Environment.NewMap(), { .Name = player.Map, .IsSilent = true });
+        ASSERT_TRUE(RunUntil([&] { return !saves.Resume(); }));
+    }
+    select(players[0]);
+    look();
+    Turns = { "ann", "bob", "eve" };
+    PlayHotSeat(1, 1);
+    {
+        ASSERT_TRUE(IsCalled("Ann")) << GetState();
+        const CFullDisk disk(10);
+        for (const auto& [name, login] : { std::pair("Ann", "ann"), { "Bob", "bob" }, { "Eve", "eve" } })
+            DriveInTurn(name, *FindPlayerProfile(*Game, login));
+        ASSERT_TRUE(ComesBack()) << GetState();
+    }
+    for (SPlayer& player : players) player.Medals = 1;
+    look();
+    ASSERT_TRUE(Quit()) << GetState();
+
+    // She mistypes her password, takes another nickname, and shares the screen.
+    account.Server.Answers["Connect"] = "<e><v>8</v><m>Wrong password</m></e>";
+    Start(u"Ann");
+    EXPECT_FALSE(Game->Game.MasterServer->IsConnected);
+    look();
+    Choose(EMenuResult::EditProfile);
+    ASSERT_EQ(GetPage(), "FrameProfile2");
+    ASSERT_EQ(Game->Menus->SetMemberText("OnlineAccount_NickName", u"Queen"), kParamDone);
+    Do("MenuProfile_OnCheckModifications");
+    ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameMain"; })) << GetState();
+    EXPECT_EQ(Ann->AccountSettings->NickName, u"Queen");
+    std::swap(Bay, Oasis);
+    DriveTogether();
+    const auto together = Game->Flow->SplitScreen.Profiles;
+    for (const auto& screen : together) count(*screen[0]);
+    EXPECT_EQ(players[0].Medals, 2u);
+    ASSERT_TRUE(ComesBack()) << GetState();
+    look();
+    ASSERT_TRUE(Quit()) << GetState();
+
+    Account = nullptr;
+    Start(u"Eve");
+    EXPECT_EQ(Ann->AccountSettings->NickName, u"Queen");
+    look();
+    ASSERT_TRUE(Quit()) << GetState();
 }

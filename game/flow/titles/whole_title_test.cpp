@@ -17,6 +17,7 @@
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/map_editor/editor_common.h"
+#include "game/map_editor/tools/tools.h"
 #include "game/media_tracker/editor.h"
 #include "game/online/server_info.h"
 #include "game/profile/chunks/game_scores.h"
@@ -58,6 +59,28 @@ public:
 struct WholeTitle : testing::Test, STitleGame {
     WholeTitle() : STitleGame(new CRacingCore) {}
 
+    // In the editor; over a former one, if need be.
+    bool SaveMap(const char16_t* name)
+    {
+        auto& editor = static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod());
+        editor.Press(EMapAction::SaveChallenge);
+        const bool isSaved = RunUntil([&] {
+            const CFastString dialog = GetDialog();
+            Game->BasicDialogs->String = name;
+            if (!dialog.empty())
+                Answer(Game->BasicDialogs->Dialogs, dialog == "FrameMessage"    ? "ButtonOk"
+                                                    : dialog == "FrameAskYesNo" ? "ButtonYes"
+                                                                                : "ButtonSave");
+            return !Game->GetChallenge()->IsModified && editor.GetStatus() == EEditorStatus::Running;
+        });
+        Frames(10);
+        return isSaved;
+    }
+    bool LeaveEditor()
+    {
+        static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod()).Press(EMapAction::Menu);
+        return RunUntil([&] { return GetPage() == "FrameMain"; });
+    }
     void DriveOnOasis() // in a car that is seen
     {
         Car->PhyModel = new STestCarModel;
@@ -264,23 +287,26 @@ TEST_F(WholeTitle, SeveralMapsArePlayedInTurn)
     for (const char16_t* const name : { u"Bay", u"Oasis" }) Environment.SaveRaceMap(name);
     Open();
     ASSERT_TRUE(Launch()) << GetState();
-    for (const char16_t* const file : { u"Bay.Map.Kvz", u"Oasis.Map.Kvz" })
-        Game->Flow->Playlist.push_back(MapInfoCache().GetOrCreateForFid(*UserFolders().FindFid(kMapsFolder, file)));
-    Game->LocalGame.Kind = kLocalPlaylist;
-    Choose(EMenuResult::PlayOn);
     const auto isOn = [&](const char16_t* name) {
         return RunUntil([&] {
             return IsIn(CGameSwitcher::EMode::Playground) && Game->GetChallenge() &&
                    Game->GetChallenge()->MapName == name;
         });
     };
-    for (const char16_t* const name : { u"Bay", u"Oasis" }) {
-        ASSERT_TRUE(isOn(name)) << GetState();
-        ASSERT_TRUE(Drive()) << GetState();
+    for (const ELocalGame kind : { kLocalPlaylist, kLocalSplitScreen }) {
+        for (const char16_t* const file : { u"Bay.Map.Kvz", u"Oasis.Map.Kvz" })
+            Game->Flow->Playlist.push_back(MapInfoCache().GetOrCreateForFid(*UserFolders().FindFid(kMapsFolder, file)));
+        Game->Flow->SplitScreen.Profiles = { { Game->Game.Profile.Get() } };
+        Game->LocalGame.Kind = kind;
+        Choose(EMenuResult::PlayOn);
+        for (const char16_t* const name : { u"Bay", u"Oasis" }) {
+            ASSERT_TRUE(isOn(name)) << GetState();
+            ASSERT_TRUE(Drive()) << GetState();
+        }
+        ASSERT_TRUE(isOn(u"Bay")) << GetState();
+        Press(SDL_SCANCODE_ESCAPE);
+        ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameMain"; })) << GetState();
     }
-    ASSERT_TRUE(isOn(u"Bay")) << GetState();
-    Press(SDL_SCANCODE_ESCAPE);
-    EXPECT_TRUE(RunUntil([&] { return GetPage() == "FrameMain"; })) << GetState();
 }
 
 // Each time it is chosen.
@@ -335,12 +361,7 @@ TEST_F(WholeTitle, MapsAreBuiltAndDriven)
         ASSERT_TRUE(RunUntil([&] { return IsIn(Editor); })) << GetState();
         EXPECT_TRUE(map->IsValidated());
         Frames(10);
-        editor.Press(EMapAction::SaveChallenge);
-        ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameDialogSaveAs"; })) << GetState();
-        Game->BasicDialogs->String = u"Built";
-        Answer(Game->BasicDialogs->Dialogs, "ButtonSave");
-        Frames(20);
-        EXPECT_FALSE(map->IsModified);
+        ASSERT_TRUE(SaveMap(u"Built")) << GetState();
     }
     Open();
     ASSERT_TRUE(Launch()) << GetState();
@@ -349,6 +370,45 @@ TEST_F(WholeTitle, MapsAreBuiltAndDriven)
     EXPECT_EQ(info->TitleId, Title->Id);
     PlayMap(info);
     EXPECT_TRUE(Drive()) << GetState();
+
+    // Records go with the course: new looks keep them, another one begins without.
+    const auto isMainPage = [&] { return GetPage() == "FrameMain"; };
+    ASSERT_TRUE(RunUntil(isMainPage)) << GetState();
+    const CMwId id = info->MapIdent.Id;
+    const u32 time = info->BestTime;
+    EXPECT_NE(time, kNoScore);
+    for (const bool isNewCourse : { false, true }) {
+        SCOPED_TRACE(isNewCourse);
+        Game->Menus->CurrentPage = EMenuPage::Editors;
+        PlayMap(info);
+        ASSERT_TRUE(RunUntil([&] { return IsIn(Editor); })) << GetState();
+        Frames(10);
+        auto& editor = static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod());
+        const CMwNodRef<CGameCtnChallenge> map = Game->GetChallenge();
+        if (isNewCourse) {
+            editor.SelectBlockModel(Environment.Road.Get());
+            for (int i = 0; i < 3; ++i) Press(SDL_SCANCODE_PAGEUP), Press(SDL_SCANCODE_LEFT);
+            Press(SDL_SCANCODE_SPACE);
+            EXPECT_FALSE(map->IsValidated());
+            editor.Press(EMapAction::Validate);
+            ASSERT_TRUE(Drive()) << GetState();
+            ASSERT_TRUE(RunUntil([&] { return IsIn(Editor); })) << GetState();
+            Frames(10);
+        } else {
+            const CMwNodRef<CGameCtnBlockSkin> skin = new CGameCtnBlockSkin;
+            skin->PackDesc = &CSystemPackManager::s_Instance->GetPackDescForNameAndUrl(u"Skins\\Any\\Red.tga", {});
+            DressBlock(editor, *map->GetFirstStartBlock(), skin);
+            for (const bool isUndo : { true, false }) editor.UndoRedo(isUndo);
+        }
+        EXPECT_TRUE(map->IsModified && map->IsValidated());
+        ASSERT_TRUE(SaveMap(u"Built")) << GetState();
+        ASSERT_TRUE(LeaveEditor()) << GetState();
+        EXPECT_EQ(MapInfoCache().FindByStrippedName(u"Built"), info);
+        EXPECT_EQ(info->MapIdent.Id == id, !isNewCourse);
+        EXPECT_EQ(info->BestTime, isNewCourse ? kNoScore : time);
+        EXPECT_EQ(info->Medal == EMedal::None, isNewCourse);
+        EXPECT_NE(info->AuthorTime, kNoScore);
+    }
 }
 
 // Whoever plays it sees what its maker saw, however often he has opened and changed it.
@@ -391,19 +451,8 @@ TEST_F(WholeTitle, MapsAreWholeAfterEachChange)
         hasHill ? shape() : build();
         const size_t shown = countShown();
 
-        editor.Press(EMapAction::SaveChallenge);
-        ASSERT_TRUE(RunUntil([&] {
-            const CFastString dialog = GetDialog();
-            Game->BasicDialogs->String = u"Hill";
-            if (!dialog.empty())
-                Answer(Game->BasicDialogs->Dialogs, dialog == "FrameMessage"    ? "ButtonOk"
-                                                    : dialog == "FrameAskYesNo" ? "ButtonYes"
-                                                                                : "ButtonSave");
-            return !Game->GetChallenge()->IsModified && editor.GetStatus() == EEditorStatus::Running;
-        })) << GetState();
-        Frames(10);
-        change(EMapAction::Menu);
-        ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameMain"; })) << GetState();
+        ASSERT_TRUE(SaveMap(u"Hill")) << GetState();
+        ASSERT_TRUE(LeaveEditor()) << GetState();
 
         choose(EMenuPage::Main);
         ASSERT_TRUE(RunUntil([&] { return IsIn(Playground); })) << GetState();

@@ -1,6 +1,7 @@
 #include "game/hud/overlay/script_buddies.h"
 
 #include "core/members/member_path.h"
+#include "core/members/member_tags.h"
 #include "game/current_game.h"
 #include "game/players/buddy.h"
 #include "game/profile/chunks/account_settings.h"
@@ -14,7 +15,7 @@
 // clang-format off
 MW_CLASS_TABLE(CGameScriptBuddy) = {
     .ClassId = 0x0317C000,
-    .MemberTags = kForScripts,
+    .MemberTags = kForScripts | kTyped,
     .Members = {
         VALUE(CFastString, Login, .Access = kRead, GET(GetLogin)),
         VALUE(CFastStringInt, Name, .Access = kRead, GET(GetName)),
@@ -27,7 +28,7 @@ MW_CLASS_TABLE(CGameScriptBuddy) = {
 
 MW_CLASS_TABLE(CGameScriptBuddiesEvent) = {
     .ClassId = 0x0317D000,
-    .MemberTags = kForScripts,
+    .MemberTags = kForScripts | kTyped,
     .Members = {
         FIELD(Type, .Access = kRead),
         VALUE(CGameScriptBuddy*, Sender, .Access = kRead, GET(GetSender)),

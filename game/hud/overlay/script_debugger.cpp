@@ -91,7 +91,7 @@ bool CGameScriptDebugger::UpdateLists()
         AppendConsole(nullptr, last.Log);
         if (last.Error.empty() || !AddFailure({ last.Source, last.Error, last.Line }, last.Error + u'\n')) continue;
         isChanged = true;
-        if (IsOpen()) continue;
+        if (IsOpen() || !last.OpensDebugger) continue;
         SetVisibility(EVisibility::Full);
         SelectFailure(u32(m_Failures.size() - 1));
     }
@@ -122,9 +122,10 @@ void CGameScriptDebugger::CollectOutput()
         AppendConsole(&m_Instances[i], context.GetErrorText() + u'\n');
         CScriptEngine::Get()->StopContext(context);
         m_IsDirty = true;
-        // Pages are sent again and again: one that always fails does not always cover the game.
+        // One that always fails does not always cover the game.
         const CFastStringInt failure = context.GetScript().Source + context.GetErrorText();
         if (!m_Shown.insert(std::hash<CFastStringInt>()(failure)).second || IsOpen()) continue;
+        if (!context.GetScript().Params.OpensDebugger) continue;
         SetVisibility(EVisibility::Full);
         Select(false, i);
     }

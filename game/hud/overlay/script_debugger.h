@@ -11,7 +11,8 @@ class CControlScriptConsole;
 class CControlScriptEditor;
 class CScriptExecutionContext;
 
-// Shows the scripts that run, those that could not, and what they say. It opens by itself when one fails.
+// Shows the scripts that run, those that could not, and what they say. It opens by itself when one fails that the
+// player may have written.
 class CGameScriptDebugger : public CMwNod, public SGameOverlayPanel {
     MW_CLASS(CGameScriptDebugger, CMwNod)
 

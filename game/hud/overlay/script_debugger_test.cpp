@@ -7,6 +7,7 @@
 #include "control/lists/list_card.h"
 #include "control/lookup.h"
 #include "control/quad.h"
+#include "game/drovalink/script_handler.h"
 #include "input/desc.h"
 #include "input/keys.h"
 #include "script/engine.h"
@@ -127,6 +128,29 @@ TEST_F(ScriptDebugger, OpensOnceForAFailure)
         CScriptEngine::Get()->DestroyContext(&failing);
         Update();
     }
+}
+
+// Those who see pages have seldom written them, and drive.
+TEST_F(ScriptDebugger, StaysClosedForPages)
+{
+    const CMwNodRef<CGameDrovalinkScriptHandler> handler = new CGameDrovalinkScriptHandler;
+    for (const char* number : { "1", "2" }) {
+        SCOPED_TRACE(number);
+        CScriptEngine& engine = *CScriptEngine::Get();
+        SScriptCompilationLog log;
+        CScript* const script = engine.CompileScript(CFastString("main() { log(") + number + " / 0); }",
+                                                     handler->GetCompileSettings(), &log);
+        ASSERT_TRUE(script) << log.GetText();
+        Run(*engine.CreateContext(*script, handler.Get()));
+        EXPECT_FALSE(Panel->GetIsVisible());
+        engine.ExecuteContext(*engine.CreateContext(*script, handler.Get()), 0);
+        engine.DestroyScript(script); // before it is looked at
+        Update();
+        EXPECT_FALSE(Panel->GetIsVisible());
+    }
+    PressKey();
+    Update();
+    EXPECT_NE(Console().find("Division by zero"), std::string::npos);
 }
 
 TEST_F(ScriptDebugger, KeepsWhatDidNotCompile)

@@ -7,6 +7,7 @@
 #include "core/skip_nod_list.h"
 #include "core/text/i18n.h"
 #include "core/text/time_text.h"
+#include "core/text/typed.h"
 #include "core/text/xml_tree.h"
 #include "game/content_uid.h"
 #include "game/current_game.h"
@@ -38,6 +39,8 @@ using SParameters = CGameCtnChallengeParameters;
 // clang-format off
 #define MEDAL_TIME(name) GET(GetMedalTime<&SParameters::name>), SET(SetMedalTime<&SParameters::TryRace##name>)
 
+constexpr u32 kTypedByAuthor = kReadByScripts | kTyped;
+
 MW_CLASS_TABLE(CGameCtnChallenge) = {
     .ClassId = 0x03043000,
     .Factory = MwNew<CGameCtnChallenge>,
@@ -45,24 +48,24 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
     .Members = {
         VALUE(CFastString, EdChallengeId, GET(GetUidText), SET(SetUidText)),
         NODE(MapInfo, CGameCtnChallengeInfo, .Tags = kReadByScripts),
-        FIELD(MapName, .Tags = kReadByScripts, SET(SetMapName)),
-        FIELD(Comments, .Tags = kReadByScripts),
+        FIELD(MapName, .Tags = kTypedByAuthor, SET(SetMapName)),
+        FIELD(Comments, .Tags = kTypedByAuthor),
         VALUE(CFastString, AuthorZoneIconUrl, .Access = kRead, .Tags = kReadByScripts, GET(GetAuthorZoneIconUrl)),
-        VALUE(CFastString, CollectionName, .Access = kRead, .Tags = kReadByScripts, GET(GetCollectionName)),
-        VALUE(CFastString, DecorationName, .Access = kRead, .Tags = kReadByScripts, GET(GetDecorationName)),
-        FIELD_AS(AuthorLogin, Author.Login, .Tags = kReadByScripts),
-        FIELD_AS(AuthorNickName, Author.NickName, .Tags = kReadByScripts),
-        FIELD_AS(AuthorZonePath, Author.ZonePath, .Tags = kReadByScripts),
-        VALUE(CFastStringInt, MapType, .Access = kRead, .Tags = kReadByScripts, GET(GetMapType)),
-        VALUE(CFastStringInt, MapStyle, .Access = kRead, .Tags = kReadByScripts, GET(GetMapStyle)),
+        VALUE(CFastString, CollectionName, .Access = kRead, .Tags = kTypedByAuthor, GET(GetCollectionName)),
+        VALUE(CFastString, DecorationName, .Access = kRead, .Tags = kTypedByAuthor, GET(GetDecorationName)),
+        FIELD_AS(AuthorLogin, Author.Login, .Tags = kTypedByAuthor),
+        FIELD_AS(AuthorNickName, Author.NickName, .Tags = kTypedByAuthor),
+        FIELD_AS(AuthorZonePath, Author.ZonePath, .Tags = kTypedByAuthor),
+        VALUE(CFastStringInt, MapType, .Access = kRead, .Tags = kTypedByAuthor, GET(GetMapType)),
+        VALUE(CFastStringInt, MapStyle, .Access = kRead, .Tags = kTypedByAuthor, GET(GetMapStyle)),
         VALUE(u32, SKObjective_AuthorTime, .Tags = kReadByScripts, GET(GetMedalTime<&SParameters::AuthorTime>), SET(SetAuthorTime)),
         VALUE(u32, SKObjective_GoldTime, .Tags = kReadByScripts, MEDAL_TIME(GoldTime)),
         VALUE(u32, SKObjective_SilverTime, .Tags = kReadByScripts, MEDAL_TIME(SilverTime)),
         VALUE(u32, SKObjective_BronzeTime, .Tags = kReadByScripts, MEDAL_TIME(BronzeTime)),
-        FIELD(ObjectiveTextAuthor, .Tags = kReadByScripts),
-        FIELD(ObjectiveTextGold, .Tags = kReadByScripts),
-        FIELD(ObjectiveTextSilver, .Tags = kReadByScripts),
-        FIELD(ObjectiveTextBronze, .Tags = kReadByScripts),
+        FIELD(ObjectiveTextAuthor, .Tags = kTypedByAuthor),
+        FIELD(ObjectiveTextGold, .Tags = kTypedByAuthor),
+        FIELD(ObjectiveTextSilver, .Tags = kTypedByAuthor),
+        FIELD(ObjectiveTextBronze, .Tags = kTypedByAuthor),
         FIELD(CopperPrice, .Tags = kReadByScripts),
         FIELD(Size, .Tags = kReadByScripts),
         NODE(ChallengeParameters, CGameCtnChallengeParameters),
@@ -295,6 +298,7 @@ void CGameCtnChallenge::OnCreate()
 void CGameCtnChallenge::OnArchiveRead()
 {
     m_Source = Fid;
+    for (CFastStringInt* text : { &MapName, &Author.NickName, &Author.ZonePath }) MakeOneLine(*text);
     LoadFromHeader();
     for (const auto& block : Blocks) {
         if (block->Identifier.Author.IsAssigned()) continue;
@@ -307,7 +311,7 @@ void CGameCtnChallenge::OnArchiveRead()
     }
     MoveFormerMap();
     if (!ChallengeParameters) ChallengeParameters = new CGameCtnChallengeParameters;
-    for (const auto& pack : CollectDependencies().Packs) pack->Kind = CSystemConfig::MapSkin + 1;
+    for (const auto& pack : CollectPacks()) pack->Kind = CSystemConfig::MapSkin + 1;
     if (!CheckpointsKnown) {
         const bool wasLapRace = IsLapRace; // the models are not there yet: those tell it for sure
         UpdateCheckpointCoords();

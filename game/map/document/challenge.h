@@ -99,9 +99,9 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void MarkIncomplete();
     bool IsIncomplete() const { return m_IsIncomplete; }
     // Who changes it, or saves it, says so.
-    bool IsModified = false;                // since it was loaded or saved
-    bool IsModifiedSinceValidation = false; // since somebody drove it
-    SSha256 FileDigest = {};                // of the file that it came from; zeros: none
+    bool IsModified = false;       // since it was loaded or saved
+    bool IsCourseModified = false; // likewise: what was driven on it until then says nothing about it now
+    SSha256 FileDigest = {};       // of the file that it came from; zeros: none
 
     // What stands on it. Null for blocks that are not there.
     CGameCtnBlock* GetFirstStartBlock() const; // laps also end there
@@ -119,8 +119,10 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     // What else a machine needs to show it as it is.
     CSystemPackDesc* GetModPack(const SGameCtnMapOverrides& overrides) const;
     CSystemPackDesc* GetMusicPack(const SGameCtnMapOverrides& overrides) const;
+    using FPacks = std::vector<CMwNodRef<CSystemPackDesc>>;
+    FPacks CollectPacks(const SGameCtnMapOverrides& overrides = {}) const;
     struct SDependencies {
-        std::vector<CMwNodRef<CSystemPackDesc>> Packs;
+        FPacks Packs;
         std::vector<CMwNodRef<CSystemFid>> Files; // of the items, where the catalogue knows them
     };
     using CMwNod::CollectDependencies;

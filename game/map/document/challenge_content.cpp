@@ -172,27 +172,37 @@ CSystemPackDesc* CGameCtnChallenge::GetMusicPack(const SGameCtnMapOverrides& ove
     return isOverridden ? overrides.Music.Get() : CustomMusicPackDesc.Get();
 }
 
-CGameCtnChallenge::SDependencies CGameCtnChallenge::CollectDependencies(const SGameCtnMapOverrides& overrides) const
+CGameCtnChallenge::FPacks CGameCtnChallenge::CollectPacks(const SGameCtnMapOverrides& overrides) const
 {
-    SDependencies all;
+    FPacks packs;
     std::unordered_set<const CMwNod*> known;
-    const auto add = [&](auto& list, const auto& ref) {
-        if (ref && known.insert(ref.Get()).second) list.push_back(ref.Get());
+    const auto add = [&](CSystemPackDesc* pack) {
+        if (pack && known.insert(pack).second) packs.emplace_back(pack);
     };
     for (const auto& block : Blocks) {
         if (!block->Skin) continue;
-        add(all.Packs, block->Skin->PackDesc);
-        add(all.Packs, block->Skin->ParentPackDesc);
+        add(block->Skin->PackDesc.Get());
+        add(block->Skin->ParentPackDesc.Get());
     }
-    add(all.Packs, CMwNodRef(GetModPack(overrides)));
-    add(all.Packs, CMwNodRef(GetMusicPack(overrides)));
+    add(GetModPack(overrides));
+    add(GetMusicPack(overrides));
     std::vector<CMwNodRef<CSystemPackDesc>> media;
     for (CMwNod* clip :
          { ClipIntro.Nod(), ClipPodium.Nod(), ClipGroupInGame.Nod(), ClipGroupEndRace.Nod(), ClipGroupGamePlay.Nod() })
         if (clip) static_cast<CGameMapCutScene*>(clip)->CollectFileRefs(media);
-    for (const auto& file : media) add(all.Packs, file);
+    for (const auto& file : media) add(file.Get());
+    return packs;
+}
+
+CGameCtnChallenge::SDependencies CGameCtnChallenge::CollectDependencies(const SGameCtnMapOverrides& overrides) const
+{
+    SDependencies all{ .Packs = CollectPacks(overrides), .Files = {} };
     const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
     if (!catalog) return all;
+    std::unordered_set<const CMwNod*> known;
+    const auto add = [&](CSystemFid& file) {
+        if (known.insert(&file).second) all.Files.emplace_back(&file);
+    };
     // Blocks of the game are everywhere; those of the user go along, with what their files refer to.
     const CSystemEngine* const engine = CSystemEngine::s_Instance;
     const auto addModel = [&](const SGameCtnIdentifier& ident, bool isItem) {
@@ -200,11 +210,11 @@ CGameCtnChallenge::SDependencies CGameCtnChallenge::CollectDependencies(const SG
         if (!article || !known.insert(article).second || !article->CollectorFid) return;
         CSystemFid& file = *article->CollectorFid;
         const bool isOfUser = engine && engine->IsUserContent(file);
-        if (isItem || isOfUser) add(all.Files, CMwNodRef(&file));
+        if (isItem || isOfUser) add(file);
         if (!isOfUser || file.IsInContainer()) return; // a pack has all that its files need
         std::vector<CFastStringInt> missing;
         for (const auto& needed : CollectFilesOfModel(file, &missing))
-            if (engine->IsUserContent(*needed)) add(all.Files, needed);
+            if (engine->IsUserContent(*needed)) add(*needed);
     };
     for (const auto& item : AnchoredObjects) addModel(item->Identifier, true);
     for (const auto& block : Blocks) addModel(block->Identifier, false);

@@ -141,7 +141,7 @@ CFastString GetEnvironmentName(CMwId collection)
 CFastString MakeDependencies(const CGameCtnChallenge& map)
 {
     CFastString xml;
-    for (const auto& pack : map.CollectDependencies().Packs) {
+    for (const auto& pack : map.CollectPacks()) {
         xml += "<dep file=\"" + Encode(pack->Name) + '"';
         if (!pack->Url.empty()) xml += " url=\"" + Encode(pack->Url) + '"';
         xml += "/>";

@@ -79,6 +79,7 @@ void CGameCtnChallenge::InitChallenge(const SGameCtnMapOverrides& overrides, boo
     grid.AddTerrainBlocks(updates);
     if (isBaked) grid.AddBakedTerrain();
     grid.FillDefaultGround(); // where there is none, as on a decoration that has grown since
+    const CMapGrid::CPylonsLater pylons(grid);
     grid.AddBlocks(updates);
     grid.ApplyTerrainModifiers();
     isBaked ? grid.AddBakedClips() : grid.ResolveClips();

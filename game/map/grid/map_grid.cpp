@@ -103,7 +103,7 @@ void CMapGrid::RemoveBlocks(std::span<CGameCtnBlock* const> blocks)
     for (CGameCtnBlock* const block : blocks) RemoveBlock(block);
 }
 
-CMapGrid::CRemovals::CRemovals(CMapGrid& grid) : m_Grid(grid.m_Removals ? nullptr : &grid)
+CMapGrid::CRemovals::CRemovals(CMapGrid& grid) : m_Pylons(grid), m_Grid(grid.m_Removals ? nullptr : &grid)
 {
     if (m_Grid) grid.m_Removals.emplace();
 }

@@ -33,6 +33,16 @@ public:
     bool AddBlock(CGameCtnBlock& block, EUpdates updates = EUpdates::All); // of the list
     bool RemoveBlock(CGameCtnBlock* block);                                // also from the list
     void RemoveBlocks(std::span<CGameCtnBlock* const> blocks);
+    // While one lives, many blocks may come and go: the pylons follow at its end, each column once.
+    class CPylonsLater {
+    public:
+        explicit CPylonsLater(CMapGrid& grid);
+        ~CPylonsLater();
+        CPylonsLater(const CPylonsLater&) = delete;
+
+    private:
+        CMapGrid* const m_Grid; // null: within another
+    };
     // Whoever removes many lets one live meanwhile: the list gives them up together, at its end.
     class CRemovals {
     public:
@@ -41,6 +51,7 @@ public:
         CRemovals(const CRemovals&) = delete;
 
     private:
+        const CPylonsLater m_Pylons;
         CMapGrid* const m_Grid; // null: within another
     };
 
@@ -241,5 +252,6 @@ private:
     CFreeClips m_FreeClips;
     std::optional<std::unordered_set<const CGameCtnBlock*>> m_Removals; // that the list has yet to give up
     std::array<std::vector<PylonColumnRef>, 4> m_Pylons;                // by the edges of the cells
+    std::optional<std::vector<std::pair<u32, u32>>> m_PylonCells;       // that have changed
     std::vector<CMwNodRef<CGameCtnBlock>> m_HiddenBlocks;
 };

@@ -6,7 +6,6 @@
 #include "game/map/patterns.h"
 
 #include <algorithm>
-#include <set>
 
 namespace {
 
@@ -119,11 +118,25 @@ void CMapGrid::UpdatePylonMasks(const CGameCtnBlock& block) const
 
 void CMapGrid::UpdateBlockPylons(const CGameCtnBlock& block)
 {
-    std::set<std::pair<u32, u32>> columns;
-    for (const auto& unit : block.BlockUnits) {
-        const GmNat3 cell = unit->GetAbsoluteCoord();
-        if (IsInSize(cell) && columns.emplace(cell.x, cell.z).second) RebuildPylonColumns(cell.x, cell.z);
-    }
+    const CPylonsLater later(*this);
+    for (const auto& unit : block.BlockUnits)
+        if (const GmNat3 cell = unit->GetAbsoluteCoord(); IsInSize(cell)) m_PylonCells->emplace_back(cell.x, cell.z);
+}
+
+CMapGrid::CPylonsLater::CPylonsLater(CMapGrid& grid) : m_Grid(grid.m_PylonCells ? nullptr : &grid)
+{
+    if (m_Grid) grid.m_PylonCells.emplace();
+}
+
+CMapGrid::CPylonsLater::~CPylonsLater()
+{
+    if (!m_Grid) return;
+    auto& cells = *m_Grid->m_PylonCells;
+    std::ranges::sort(cells);
+    const auto repeated = std::ranges::unique(cells);
+    cells.erase(repeated.begin(), repeated.end());
+    for (const auto& [x, z] : cells) m_Grid->RebuildPylonColumns(x, z);
+    m_Grid->m_PylonCells.reset();
 }
 
 // A unit of one of the two cells that share the place of a pylon, as that cell sees it.

@@ -3,6 +3,7 @@
 #include "core/class_registry.h"
 #include "core/members/member_tags.h"
 #include "core/text/format.h"
+#include "core/text/typed.h"
 #include "game/map/collection_names.h"
 #include "game/map/document/challenge_header.h"
 #include "game/scores/scores.h"
@@ -21,7 +22,7 @@ constexpr SMwEnum kMedalNames{ "EMedal", EnumOf<EMedal>.Values };
 
 MW_CLASS_TABLE(CGameCtnChallengeInfo) = {
     .ClassId = 0x03044000,
-    .MemberTags = kForScripts,
+    .MemberTags = kForScripts | kTyped,
     .Members = {
         FIELD(Comments, .Access = kRead),
         FIELD(CopperPrice, .Access = kRead),
@@ -86,8 +87,9 @@ void CGameCtnChallengeInfo::ReadFromFid(CSystemFid& fid)
     const bool wasInCampaign = Kind == EMapKind::Campaign || Kind == EMapKind::OtherCampaign;
     const bool wasInternal = Kind == EMapKind::Campaign;
     bool isRace = false;
+    SGameCtnIdentifier ident = MapIdent;
     if (SGameCtnChallengeSummary summary; ReadHeaderChunk(fid, 0x03043002, summary)) {
-        SetIdent(summary.Identifier);
+        ident = summary.Identifier;
         Name = std::move(summary.MapName);
         SMedalTimes::operator=(summary);
         AuthorScore = summary.AuthorScore;
@@ -99,7 +101,7 @@ void CGameCtnChallengeInfo::ReadFromFid(CSystemFid& fid)
         isRace = summary.MapTypeCode == EMapTypeCode::Race;
     }
     if (SGameCtnChallengeDescription description; ReadHeaderChunk(fid, 0x03043003, description)) {
-        SetIdent(description.Identifier);
+        ident = description.Identifier;
         Name = std::move(description.MapName);
         DecorationIdent = description.DecorationIdentifier;
         Kind = EMapKind(description.Kind);
@@ -113,8 +115,10 @@ void CGameCtnChallengeInfo::ReadFromFid(CSystemFid& fid)
         MapStyle = std::move(description.MapStyle);
         isRace |= Kind == EMapKind::Solo;
     }
+    SetIdent(ident);
     if (isRace && MapType.empty()) MapType = u"Skarnvelde\\Race";
     Author = ReadVersionedHeaderChunk<SGameCtnAuthorInfo>(fid, 0x03043008, 1);
+    for (CFastStringInt* text : { &Name, &Author.NickName, &Author.ZonePath }) MakeOneLine(*text);
 
     // Servers once named the maps that they sent by their uid.
     const bool isNamedByUid =
@@ -171,10 +175,7 @@ void CGameCtnChallengeInfo::SetPlayerRecord(const SGamePlayerMapScore* record)
 {
     Medal = EMedal::None;
     BestTime = kNoScore;
-    if (!record) {
-        OfficialPlayersBehind = 0;
-        return SetFromScoreRecord({});
-    }
+    if (!record) return SetFromScoreRecord({});
     if (IsRaceMapType()) BestTime = record->BestTime;
     Medal = record->Medal != 0 ? EMedal(record->Medal) : GetMedalForTime(BestTime);
     if (!IsRaceMapType() || Medal < EMedal::Gold) return;
@@ -209,8 +210,6 @@ void CGameCtnChallengeInfo::SetFromScoreRecord(const SGamePlayerMapScore& record
 EMedal CGameCtnChallengeInfo::SetOfficialRanking(const SRanking& ranking)
 {
     SetPackedTimeLocalNow(OfficialRankingDate);
-    const u32 former = ranking.Rank == kNoScore ? 0 : ranking.Rank;
-    OfficialPlayersBehind = ranking.Count == kNoScore || ranking.Count < former ? 0 : ranking.Count - former;
     OfficialRank = ranking.Rank;
     OfficialRankCount = ranking.Count;
     OfficialSecondRank = ranking.SecondRank;
@@ -235,6 +234,12 @@ u32 CGameCtnChallengeInfo::GetSkillLevel() const
     };
     if (OfficialRankCount >= kNoScoreEither) return 0;
     return u32(std::ranges::upper_bound(kPoints, OfficialRankCount) - std::begin(kPoints));
+}
+
+u32 CGameCtnChallengeInfo::GetOfficialPlayersBehind() const
+{
+    const u32 former = OfficialRank == kNoScore ? 0 : OfficialRank;
+    return OfficialRankCount == kNoScore || OfficialRankCount < former ? 0 : OfficialRankCount - former;
 }
 
 void CGameCtnChallengeInfo::AddSoloScore(const CFastStringInt& name, u32 time, const CFastString& login)

@@ -44,7 +44,8 @@ class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {
     EMedal SetOfficialRanking(const SRanking& ranking);
     void SetOfficialRecord(u32 record);
     void UpdateOfficialMedal();
-    u32 GetSkillLevel() const; // 0 to 12, by his skill points
+    u32 GetSkillLevel() const;            // 0 to 12, by his skill points
+    u32 GetOfficialPlayersBehind() const; // the points that he has gained
     void AddSoloScore(const CFastStringInt& name, u32 time, const CFastString& login);
     void ReleaseScores() { SoloScores.clear(); }
     void SetIdent(const SGameCtnIdentifier& ident); // the results on another map were none on this one
@@ -73,7 +74,6 @@ class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {
     u32 OfficialSkillMedal = 0;
     u32 OfficialRank = kNoScore, OfficialRankCount = kNoScore;             // his skill points, the former ones first
     u32 OfficialSecondRank = kNoScore, OfficialSecondRankCount = kNoScore; // likewise his place
-    u32 OfficialPlayersBehind = 0;                                         // the points he has gained
     SPackedDateTime OfficialRankingDate, OfficialRecordDate;
     CFastBuffer<CMwNodRef<CGameHighScore>> SoloScores; // the best first
     CMwNodRef<CGameChallengeScores> GeneralOfficialScores;

@@ -149,11 +149,16 @@ TEST(MapInfo, CountsMedalsAndPlayers)
     }
 
     EXPECT_EQ(info.SetOfficialRanking({ .Rank = 5, .Record = 25, .Count = 100 }), EMedal::Silver);
-    EXPECT_EQ(info.OfficialPlayersBehind, 95u);
+    EXPECT_EQ(info.GetOfficialPlayersBehind(), 95u);
     info.MapIdent.Author = CMwId("eve");
     const SGamePlayerMapScore record = { .BestTime = 15 };
     info.SetPlayerRecord(&record);
     EXPECT_EQ(info.Medal, EMedal::Gold);
+    info.SetPlayerRecord(nullptr);
+    EXPECT_EQ(info.GetOfficialPlayersBehind(), 0u);
+    info.SetFromScoreRecord({ .OfficialRank = 40, .OfficialRankCount = 70 });
+    EXPECT_EQ(info.GetOfficialPlayersBehind(), 30u);
+    info.SetPlayerRecord(&record);
     info.AddSoloScore(u"Bob", 15, "bob");
     info.AddSoloScore(u"Ada", 5, "ada");
     info.AddSoloScore(u"Bob", 3, "BOB");
@@ -167,6 +172,12 @@ TEST_F(MapInfos, ForgetWhatWasDrivenOnAFormerMap)
     Write("user/Maps/A.Map.Kvz", *MakeMap("first", u"A"));
     MapInfoCache().RefreshCache();
     CGameCtnChallengeInfo& info = *MapInfoCache().FindByUidText("first");
+    const SGamePlayerMapScore run{ .Medal = u32(EMedal::Gold) };
+    info.SetPlayerRecord(&run);
+    Write("user/Maps/A.Map.Kvz", *MakeMap("first", u"With shadows"));
+    MapInfoCache().RefreshCache();
+    EXPECT_EQ(info.Name, u"With shadows");
+    EXPECT_EQ(info.Medal, EMedal::Gold) << "it is the same map";
     for (const char* const next : { "second", "third" }) {
         info.Medal = EMedal::Gold;
         info.AddSoloScore(u"Ada", 24000, "ada");

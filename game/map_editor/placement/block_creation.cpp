@@ -129,6 +129,19 @@ static void ClearCells(CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVari
         }
 }
 
+// What stands there stays, but for clips. Its neighbours see the new one in its place.
+static void ShareCells(CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVariant& placed)
+{
+    CMapGrid& grid = GetGrid(editor);
+    for (u32 i = 0; i < placed.Variant.BlockUnitInfos.size(); ++i) {
+        CGameCtnBlock* const there =
+            grid.GetBlockAt(CMapGrid::GetUnitCell(placed.Variant, i, placed.Coord, placed.Dir));
+        if (!there || there->IsTerrain()) continue;
+        MarkClipsDirty(editor, *there);
+        if (there->IsClip()) grid.RemoveBlock(there);
+    }
+}
+
 bool RemoveOverlappedBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir)
 {
     const SPlace place = ChooseVariant(editor, model, AnyVariantAt(editor, cell, dir));
@@ -157,7 +170,7 @@ static CGameCtnBlock* CreateBlock(CGameCtnEditorCommon& editor, CGameCtnBlockInf
     const CGameCtnBlock* const above = editor.BlockEditor_PreviewBlockInfo ? nullptr : FindBlockAbove(grid, placed);
     if (above && model.GetKind() == EBlockKind::RectAsym) place.MobilIndex = above->Flags.MobilIndex;
     const CMwNodRef<CSystemPackDesc> parent = above && above->Skin ? above->Skin->PackDesc : nullptr;
-    if (!model.IsTerrain() && !editor.HackMixMapping) ClearCells(editor, placed);
+    if (!model.IsTerrain()) editor.HackMixMapping ? ShareCells(editor, placed) : ClearCells(editor, placed);
     if (!model.IsTerrain())
         skin = MakeBlockSkin(map.Collection->FindBlockInfoArticle(model.Ident), std::move(skin), parent.Get());
 
@@ -187,10 +200,8 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceBlockAt(CGameCtnBlockInfo& model, CGam
     const CGameCtnBlockInfoVariant* const variant = block->GetVariant();
     CGameCtnBlockInfoVariantAir* const air = model.GetVariantAir(chosen.VariantIndex);
     if (withPillars && air && variant && variant->HasPillarUnits()) PlacePillars(*air, block->Skin.Get(), chosen);
-    if (!HackMixMapping) {
-        MarkBlockDirty(*this, *block, true);
-        if (fixesNeighbours) FixTransitions(*this);
-    }
+    MarkBlockDirty(*this, *block, true);
+    if (fixesNeighbours) FixTransitions(*this);
     return IfOnMap(*this, block);
 }
 
@@ -326,7 +337,7 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceBlock(CGameCtnBlockInfo& model, const 
         return nullptr;
     }
     const CMwNodRef<CGameCtnBlock> block = PlaceBlockAt(model, nullptr, place, false, true);
-    if (!HackMixMapping) FixTransitions(*this);
+    FixTransitions(*this);
     replaced.reset();
     return IfOnMap(*this, block);
 }

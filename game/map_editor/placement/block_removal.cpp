@@ -156,6 +156,18 @@ void MarkBlockRemoved(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
     MarkBlockDirty(editor, block, false);
 }
 
+// Its neighbours see what it shared its cells with.
+static void ShowSharedCells(CGameCtnEditorCommon& editor, const CGameCtnBlock& former)
+{
+    CMapGrid& grid = GetGrid(editor);
+    for (const auto& unit : former.BlockUnits) {
+        const CGameCtnBlock* const there = grid.GetBlockAt(unit->GetAbsoluteCoord());
+        if (!there || there->IsTerrain()) continue;
+        MarkClipsDirty(editor, *there);
+        grid.AddFreeClips(*there);
+    }
+}
+
 struct SRemoval {
     bool FixesNeighbours = false;
     bool RestoresReplaced = false; // and takes the pillars below
@@ -181,6 +193,7 @@ static bool RemoveBlockCore(CGameCtnEditorCommon& editor, CGameCtnBlock& block, 
     }
     grid.RemoveFreeClips(block);
     grid.RemoveBlock(&block);
+    ShowSharedCells(editor, block);
     editor.OnBlockCounted(block, false);
     editor.PickedBlock = nullptr;
     placement.Memo = {};

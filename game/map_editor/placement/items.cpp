@@ -72,6 +72,13 @@ CGameCtnAnchoredObject* PlaceAnchoredObject(CGameCtnEditorCommon& editor, CGameC
     return item;
 }
 
+std::optional<GmNat3> GetItemCell(const CMapGrid& grid, const CGameCtnAnchoredObject& item)
+{
+    if (item.BlockUnitCoord != CGameCtnAnchoredObject::kNoCell) return item.BlockUnitCoord;
+    const GmVec3 position = item.GetPosition();
+    return grid.IsWorldPosInMap(position) ? std::optional(grid.WorldToCoord(position)) : std::nullopt;
+}
+
 CSpots ListSpots(const CGameCtnChallenge& map)
 {
     CSpots spots;

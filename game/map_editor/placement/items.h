@@ -6,6 +6,7 @@
 
 class CGameCtnChallenge;
 class CGameCtnEditorCommon;
+class CMapGrid;
 
 struct SItemPlacement {
     GmNat3 Coord = CGameCtnAnchoredObject::kNoCell; // of the block that it hangs on; else it stands free
@@ -18,6 +19,9 @@ struct SItemPlacement {
 CGameCtnAnchoredObject* PlaceAnchoredObject(CGameCtnEditorCommon& editor, CGameCtnObjectInfo& model,
                                             const SItemPlacement& place, CGameCtnAnchoredObject* linked = nullptr,
                                             bool snaps = false);
+
+// That it belongs to: its block's, or where it stands. None outside the map.
+std::optional<GmNat3> GetItemCell(const CMapGrid& grid, const CGameCtnAnchoredObject& item);
 
 // With an item goes, when cleaning up, whatever was linked to it and has no block left that holds some of it.
 bool RemoveAnchoredObject(CGameCtnEditorCommon& editor, const CGameCtnAnchoredObject* item, bool cleansUp);

@@ -112,6 +112,7 @@ GmNat3 CMacroblockPlacer::GetBlockCell(const CGameCtnMacroBlockInfo::SBlock& blo
 u32 CMacroblockPlacer::PlaceBlocks() const
 {
     u32 count = 0;
+    const CMapGrid::CPylonsLater pylons(m_Grid);
     for (const CGameCtnMacroBlockInfo::SBlock& block : m_Macroblock.Blocks) {
         const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
         if (!variant) continue;

@@ -38,6 +38,7 @@ struct SMapPlacement {
 
     std::shared_ptr<CTerrainNodes> TerrainNodes; // of the searches for ground
     CDirtyCells DirtyCells;
+    CDirtyCells ClipCells; // where only clips may not fit any more: as in a map that was loaded
     bool IsFixing = false; // or waits until somebody else has finished
     bool HaveWaypointsChanged = false;
     bool HaveBasesChanged = false, IsBaseWrong = false; // the latter was told
@@ -151,6 +152,7 @@ void OnOffZoneChanged(CGameCtnEditorCommon& editor); // the game scene shows it
 
 // Neighbours. Placing and removing mark the cells; fixing gives them the clips and the shapes of roads that fit.
 void MarkBlockDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block, bool isPlaced);
+void MarkClipsDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block); // whose neighbours stay otherwise
 void FixTransitions(CGameCtnEditorCommon& editor);
 bool ReplaceRoadForSide(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 side, bool isOpen = true);
 

@@ -18,6 +18,7 @@ std::optional<GmNat3> CDirtyCells::Pop()
 // Roads that go, and ground, also concern those that they do not lead to.
 void MarkBlockDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block, bool isPlaced)
 {
+    if (isPlaced && editor.HackMixMapping && !block.IsTerrain()) return MarkClipsDirty(editor, block);
     const CMapGrid& grid = GetGrid(editor);
     CDirtyCells& cells = editor.Placement->DirtyCells;
     const bool isRoad = block.IsKind(EBlockKind::Road), hasClips = !isRoad && !block.IsClip();
@@ -31,6 +32,16 @@ void MarkBlockDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block, bo
     addNeighbours([=](const CGameCtnBlockUnit& unit, u32 side) { return hasClips && unit.GetClip(side); });
     for (const auto& unit : block.BlockUnits) cells.Add(unit->GetAbsoluteCoord());
     if ((isRoad && !isPlaced) || block.IsTerrain()) addNeighbours([](const CGameCtnBlockUnit&, u32) { return true; });
+}
+
+void MarkClipsDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
+{
+    CDirtyCells& cells = editor.Placement->ClipCells;
+    for (const auto& unit : block.BlockUnits) {
+        cells.Add(unit->GetAbsoluteCoord());
+        for (u32 side = 0; side < 4; ++side)
+            if (unit->GetClip(side)) cells.Add(MoveBySide(unit->GetAbsoluteCoord(), side));
+    }
 }
 
 // Once opened, or closed, it is another piece in the same place: what is on it stays.
@@ -68,12 +79,18 @@ static void FixCell(CGameCtnEditorCommon& editor, const GmNat3& cell)
 void FixTransitions(CGameCtnEditorCommon& editor)
 {
     constexpr u32 kMaxVisits = 64; // of one cell: two neighbours may not agree for ever
-    if (editor.Placement->IsFixing) return;
-    const CScopedValue isFixing(editor.Placement->IsFixing, true);
+    SMapPlacement& placement = *editor.Placement;
+    if (placement.IsFixing) return;
+    const CScopedValue isFixing(placement.IsFixing, true);
     std::unordered_map<u64, u32> visits;
-    while (const auto cell = editor.Placement->DirtyCells.Pop()) {
+    for (;;) {
+        const auto clip = placement.ClipCells.Pop();
+        const auto cell = clip ? clip : placement.DirtyCells.Pop();
+        if (!cell) break;
         const u32 count = ++visits[GetCellKey(*cell)];
-        if (count < kMaxVisits)
+        if (clip)
+            GetGrid(editor).FixCellClip(*cell);
+        else if (count < kMaxVisits)
             FixCell(editor, *cell);
         else if (count == kMaxVisits)
             Log("[Map] The blocks around " + std::to_string(cell->x) + ", " + std::to_string(cell->y) + ", " +

@@ -47,7 +47,6 @@ void CGameCtnEditorMapTypeScriptHandler::StoreValidation() const
     CGameCtnChallenge* const map = GetEditor() ? GetEditor()->Challenge.Get() : nullptr;
     if (!map || !map->ChallengeParameters || map->ChallengeParameters->IsValidatedForScriptModes) return;
     map->ChallengeParameters->IsValidatedForScriptModes = map->IsModified = true;
-    map->IsModifiedSinceValidation = false;
     GetEditor()->OnValidationChanged();
 }
 

@@ -124,12 +124,8 @@ bool CSelectionCapture::HasSpot(const SGameCtnAnimSlot& spot) const
 std::vector<CGameCtnAnchoredObject*> CSelectionCapture::GetItems() const
 {
     std::vector<CGameCtnAnchoredObject*> items;
-    for (const auto& item : m_Map.AnchoredObjects) {
-        const bool isFree = item->BlockUnitCoord == CGameCtnAnchoredObject::kNoCell;
-        const GmVec3 position = item->GetPosition();
-        if (isFree && !m_Grid.IsWorldPosInMap(position)) continue;
-        if (IsSelected(isFree ? m_Grid.WorldToCoord(position) : item->BlockUnitCoord)) items.push_back(item.Get());
-    }
+    for (const auto& item : m_Map.AnchoredObjects)
+        if (const auto cell = GetItemCell(m_Grid, *item); cell && IsSelected(*cell)) items.push_back(item.Get());
     return items;
 }
 

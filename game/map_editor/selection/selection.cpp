@@ -233,6 +233,8 @@ void SelectAll(CGameCtnEditorCommon& editor)
         if (ground && (block->IsCovered || ground->IsSingleFlat())) continue; // as on an empty map
         for (const auto& unit : block->BlockUnits) add(unit->GetAbsoluteCoord());
     }
+    for (const auto& item : map.AnchoredObjects)
+        if (const auto cell = GetItemCell(grid, *item)) add(*cell);
     const SGameCtnBoxVolume& offZone = map.OutOfZoneVolume;
     for (const auto& [min, max] : offZone.Boxes) {
         const GmNat3 first = offZone.GetBoxCell(min).Cell, last = offZone.GetBoxCell(max).Cell;

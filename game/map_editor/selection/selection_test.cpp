@@ -167,6 +167,25 @@ TEST_F(MapSelection, TakesHillsAlong)
         }
 }
 
+// Also what stands on another item, or on the grass.
+TEST_F(MapSelection, AllHasItsItems)
+{
+    Edit->SetPlaceMode(EPlaceMode::CopyPaste);
+    ASSERT_TRUE(Place(*Environment.House, { 4, 2, 4 }));
+    const auto box = AddItem("Box", { 8, 8, 8 });
+    const GmVec3 middle = Grid().CoordToWorld({ 4, 2, 4 });
+    CGameCtnAnchoredObject* const lower =
+        PlaceAnchoredObject(*Edit, *box, { .Coord = { 4, 2, 4 }, .Position = middle });
+    ASSERT_TRUE(lower && PlaceAnchoredObject(*Edit, *box, { .Position = middle + GmVec3{ 0, 20, 0 } }, lower));
+    ASSERT_TRUE(
+        PlaceAnchoredObject(*Edit, *box, { .Coord = { 9, 2, 9 }, .Position = Grid().CoordToWorld({ 9, 2, 9 }) }));
+    Click("ButtonSelectionBoxSelectAllOnClick");
+    Click("ButtonSelectionBoxCutOnClick");
+    EXPECT_TRUE(Map->AnchoredObjects.empty());
+    ASSERT_TRUE(Edit->CopyPasteMacroBlockInfo);
+    EXPECT_EQ(Edit->CopyPasteMacroBlockInfo->Items.size(), 3u);
+}
+
 TEST_F(MapSelection, CutsInOneStep)
 {
     class CUndoingEditor : public CPlacingEditor {

@@ -136,14 +136,49 @@ static void ReplaceDecals(CGameCtnEditorCommon& editor, const CFastBuffer<u8>& f
 
 // All of them.
 
-static void ReplaceLanes(CPlugTrafficGraph* graph, const SLooseParts& from, const SLooseParts& to)
+using FLanes = std::vector<SLooseParts::SLane>;
+
+// One was cut from the other, or joined to it.
+static bool SharesWay(const CPlugSpline3D& a, const CPlugSpline3D& b)
+{
+    for (u32 i = 1; i < a.GetPointCount(); ++i)
+        for (u32 j = 1; j < b.GetPointCount(); ++j)
+            if (a.GetPoint(i) == b.GetPoint(j) && a.GetPoint(i - 1) == b.GetPoint(j - 1)) return true;
+    return false;
+}
+
+// Once somebody has changed a lane, it stays, and so does what it would take the place of, or give its place to.
+static void LeaveChangedLanes(const CPlugTrafficGraph& graph, FLanes& from, FLanes& to)
+{
+    std::erase_if(to, [&](const SLooseParts::SLane& lane) {
+        const auto same = std::ranges::find(from, lane);
+        return same != from.end() && (from.erase(same), true);
+    });
+    const auto sharesWith = [](const FLanes& others) {
+        return [&](const SLooseParts::SLane& lane) {
+            return std::ranges::any_of(others, [&](const auto& it) { return SharesWay(*it.Spline, *lane.Spline); });
+        };
+    };
+    FLanes changed, left;
+    std::ranges::copy_if(from, std::back_inserter(changed), [&](const SLooseParts::SLane& lane) {
+        return std::ranges::none_of(graph.Splines, [&](const auto& it) {
+            return SLooseParts::SLane{ it, {} } == lane;
+        });
+    });
+    std::ranges::copy_if(to, std::back_inserter(left), sharesWith(changed));
+    std::erase_if(to, sharesWith(changed));
+    std::erase_if(from, sharesWith(left));
+}
+
+static void ReplaceLanes(CPlugTrafficGraph* graph, FLanes from, FLanes to)
 {
     if (!graph) return;
+    LeaveChangedLanes(*graph, from, to);
     const auto remove = [&](const SLooseParts::SLane& lane) {
         for (u32 i = u32(graph->Splines.size()); i-- > 0;)
             if (SLooseParts::SLane{ graph->Splines[i], {} } == lane) return graph->RemoveSpline(i);
     };
-    ReplaceShare(from.Lanes, to.Lanes, remove, [&](const SLooseParts::SLane& lane) {
+    ReplaceShare(from, to, remove, [&](const SLooseParts::SLane& lane) {
         graph->AddSpline(CopySpline(*lane.Spline).Get(), lane.Flow.Get());
     });
 }
@@ -190,7 +225,7 @@ void ApplyLooseChange(CGameCtnEditorCommon& editor, const SLooseChange& change, 
     const SLooseParts &from = isUndo ? change.After : change.Before, &to = isUndo ? change.Before : change.After;
     CGameCtnChallenge& map = *editor.Challenge;
     ReplaceDecals(editor, from.Decals, to.Decals);
-    ReplaceLanes(map.Traffic.Graph.Get(), from, to);
+    ReplaceLanes(map.Traffic.Graph.Get(), from.Lanes, to.Lanes);
     ReplaceWays(map, from, to);
     for (size_t i = 0; i < from.Clips.size(); ++i) ReplaceClips(map.*kClipGroups[i], from.Clips[i], to.Clips[i]);
     const auto remove = [&](const SLooseParts::SSpot& spot) {

@@ -1,5 +1,6 @@
 #include "game/map_editor/tools/saved_macroblocks.h"
 
+#include "game/application/content/catalog.h"
 #include "game/application/ctn_app.h"
 #include "game/current_game.h"
 #include "game/map/catalog/article.h"
@@ -34,6 +35,7 @@ bool OfferMacroblock(CGameCtnApp& app, CSystemFid& file, const SGameCtnIdentifie
 {
     const auto article = CGameCtnArticle::CreateFromFid(file, ident);
     if (!article || !article->IsMacroBlock()) return false;
+    SetPageByFolder(*article);
     const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
     CGameCtnChapter* const chapter = catalog ? catalog->FindChapterByCollection(article->Ident.Collection) : nullptr;
     if (!chapter) return true; // it is for an environment that is not there

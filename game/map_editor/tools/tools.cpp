@@ -17,7 +17,7 @@
 #include "game/map_editor/script/plugins.h"
 #include "game/map_editor/selection/outlines.h"
 #include "game/map_editor/tools/property_labels.h"
-#include "game/menus/dialogs.h"
+#include "game/menus/dialog_answers.h"
 #include "game/scene/stage/thumbnail.h"
 #include "hms/view/viewport.h"
 #include "plug/character/char_phy_special_property.h"
@@ -54,8 +54,8 @@ void AskDeleteArticle(CGameCtnEditorCommon& editor, CGameCtnArticle& article)
     const char16_t* const question = article.IsMacroBlock() ? u"Delete this Macroblock?"
                                      : article.IsPlugin()   ? u"Delete this Plugin?"
                                                             : u"Delete this Article?";
-    editor.App->BasicDialogs->DoAskYesNo({ .Message = CFastStringInt(CClassicI18n::s_Instance.Translate(question)),
-                                           .OnYes = { editor, &CGameCtnEditorCommon::DeleteArticle_OnYes } });
+    DoAskConsent(*editor.App->BasicDialogs, { .Message = CFastStringInt(CClassicI18n::s_Instance.Translate(question)),
+                                              .OnYes = { editor, &CGameCtnEditorCommon::DeleteArticle_OnYes } });
 }
 
 void DeleteChosenArticle(CGameCtnEditorCommon& editor)

@@ -154,7 +154,7 @@ TEST_F(MapTools, ChangesThatNeedNoNewDrive)
     ASSERT_TRUE(house);
     Map->ChallengeParameters->MapType = u"Race";
     Map->SetAuthorResult(1000, 0);
-    Map->IsModified = Map->IsModifiedSinceValidation = false;
+    Map->IsModified = Map->IsCourseModified = false;
     StoreDeck(*Edit, "Deck", { Environment.House->Ident });
     StoreDeck(*Edit, "Deck", { Environment.Tower->Ident });
     ASSERT_EQ(Map->Decks.size(), 1u);
@@ -163,5 +163,5 @@ TEST_F(MapTools, ChangesThatNeedNoNewDrive)
     const CMwNodRef<CGameCtnBlockSkin> skin = new CGameCtnBlockSkin;
     DressBlock(*Edit, *house, skin);
     EXPECT_EQ(house->Skin, skin);
-    EXPECT_TRUE(Map->IsModified && !Map->IsModifiedSinceValidation && Map->IsValidated());
+    EXPECT_TRUE(Map->IsModified && !Map->IsCourseModified && Map->IsValidated());
 }

@@ -1,5 +1,6 @@
 // The edited map goes back to a former state, or forth again. Only what differs changes: all else keeps its object, and
-// what nobody saves as a step, such as lanes and decals that are drawn by hand, stays as it is.
+// what nobody saves as a step, such as lanes and decals that are drawn by hand, stays as it is. Where only looks
+// differ, the course stays the same: each part says whether it does.
 #include "core/gm/gm_real.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/undo_stack.h"
@@ -12,6 +13,7 @@
 #include "game/scene/game_scene.h"
 #include "game/scene/stage/map_stage.h"
 #include "scene/scene3d.h"
+#include "system/archive_nod.h"
 
 #include <algorithm>
 #include <map>
@@ -20,6 +22,17 @@
 namespace {
 
 // Blocks.
+
+// By what files hold of it.
+bool IsSameNod(CMwNod* a, CMwNod* b)
+{
+    const auto save = [](CMwNod& nod) {
+        CClassicBufferMemory file;
+        CSystemArchiveNod::SaveNodToBuffer(file, nod);
+        return std::move(file.Bytes);
+    };
+    return a == b || (a && b && save(*a) == save(*b));
+}
 
 bool IsSameSkin(const CGameCtnBlockSkin* a, const CGameCtnBlockSkin* b)
 {
@@ -33,8 +46,7 @@ bool IsSameBlock(const CGameCtnBlock& a, const CGameCtnBlock& b)
 {
     return a.Identifier.Id == b.Identifier.Id && a.Coord == b.Coord && a.Dir == b.Dir &&
            a.Flags.IsGround == b.Flags.IsGround && a.Flags.VariantIndex == b.Flags.VariantIndex &&
-           a.Flags.MobilIndex == b.Flags.MobilIndex && a.Flags.MobilVariantIndex == b.Flags.MobilVariantIndex &&
-           IsSameSkin(a.Skin.Get(), b.Skin.Get());
+           a.Flags.MobilIndex == b.Flags.MobilIndex && a.Flags.MobilVariantIndex == b.Flags.MobilVariantIndex;
 }
 
 void TakeWhatItHeld(CGameCtnBlock& block, const CGameCtnBlock& former)
@@ -46,6 +58,17 @@ void TakeWhatItHeld(CGameCtnBlock& block, const CGameCtnBlock& former)
     block.DecalTypeId = former.DecalTypeId;
     block.DecalIntensity = former.DecalIntensity;
     block.DecalIndex = former.DecalIndex;
+}
+
+// It stays where it is. True when it is driven in another way now.
+bool ChangeBack(CMapGrid& grid, CGameCtnBlock& block, const CGameCtnBlock& former)
+{
+    const bool isDriven = !IsSameNod(block.CharPhySpecialProperty.Get(), former.CharPhySpecialProperty.Get()) ||
+                          !IsSameNod(block.WaypointSpecialProperty.Get(), former.WaypointSpecialProperty.Get());
+    const bool isSeen = !IsSameSkin(block.Skin.Get(), former.Skin.Get());
+    TakeWhatItHeld(block, former);
+    if (isSeen) block.ApplySkin(), grid.Scene.QueueBlockToRebuild(&block);
+    return isDriven;
 }
 
 // All that stands by now is a part of the state, but for clips: some blocks share their cells.
@@ -87,7 +110,7 @@ bool HasSameGround(const CGameCtnEditorCommon& editor, const CGameCtnChallenge& 
 
 // What the state has more, in its order; but blocks that stand in for others come last.
 using MissingBlocks = std::map<std::pair<bool, size_t>, const CGameCtnBlock*>;
-MissingBlocks RemoveSurplusBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
+MissingBlocks RemoveSurplusBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state, bool* isOtherCourse)
 {
     std::unordered_multimap<u64, size_t> former; // by their cells
     for (size_t i = 0; i < state.Blocks.size(); ++i)
@@ -102,11 +125,12 @@ MissingBlocks RemoveSurplusBlocks(CGameCtnEditorCommon& editor, const CGameCtnCh
         const auto same =
             std::find_if(first, last, [&](const auto& it) { return IsSameBlock(*state.Blocks[it.second], *block); });
         if (same != last && (!block->Flags.IsGround || hasSameGround)) {
-            TakeWhatItHeld(*block, *state.Blocks[same->second]);
+            *isOtherCourse |= ChangeBack(GetGrid(editor), *block, *state.Blocks[same->second]);
             former.erase(same);
         } else
             surplus.push_back(block);
     }
+    *isOtherCourse |= !surplus.empty() || !former.empty();
     const CMapGrid::CRemovals removals(GetGrid(editor));
     for (size_t i = surplus.size(); i-- > 0;) {
         editor.Placement->DirtyCells.Add(surplus[i]->Coord);
@@ -118,14 +142,16 @@ MissingBlocks RemoveSurplusBlocks(CGameCtnEditorCommon& editor, const CGameCtnCh
     return missing;
 }
 
-void RestoreGround(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
+bool RestoreGround(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
 {
+    bool isOther = false;
     CMapGrid& grid = GetGrid(editor);
     std::vector<CGameCtnBlock*> surplus;
     std::vector<const CGameCtnBlock*> missing;
     for (u32 x = 0; x < grid.GetSize().x; ++x)
         for (u32 z = 0; z < grid.GetSize().z; ++z) {
             if (HasSameGround(editor, state, { x, 0, z })) continue;
+            isOther = true;
             grid.GetTerrainCell({ x, 0, z })->CopyFrom(*state.GetTerrainCell(x, z));
             if (CGameCtnBlock* const block = grid.GetTerrainBlockAt(x, z)) {
                 MarkBlockRemoved(editor, *block);
@@ -137,18 +163,23 @@ void RestoreGround(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
     for (const CGameCtnBlock* const block : missing) PlaceFormerBlock(editor, *block);
     grid.FillDefaultGround(); // which no state holds
     if (!surplus.empty() && editor.IsUnderground) ShowUnderground(editor);
+    return isOther;
 }
 
-void RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
+bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
 {
+    bool isOtherCourse = false;
+    const CMapGrid::CPylonsLater pylons(GetGrid(editor));
     CellKeys cells; // in which blocks are removed: nothing else goes with them
     const CScopedValue together(editor.Placement->RemovedTogether, &cells);
-    const MissingBlocks missing = RemoveSurplusBlocks(editor, state);
-    RestoreGround(editor, state);
+    const MissingBlocks missing = RemoveSurplusBlocks(editor, state, &isOtherCourse);
+    isOtherCourse |= RestoreGround(editor, state);
     for (const auto& [order, block] : missing) PlaceFormerBlock(editor, *block);
-    while (const auto cell = editor.Placement->DirtyCells.Pop()) // clips follow; roads have the shapes that they had
-        GetGrid(editor).FixCellClip(*cell);
+    for (CDirtyCells* const cells : { &editor.Placement->DirtyCells, &editor.Placement->ClipCells })
+        while (const auto cell = cells->Pop())
+            GetGrid(editor).FixCellClip(*cell); // roads have the shapes that they had
     KeepItemsInPlace(editor);
+    return isOtherCourse;
 }
 
 // Items.
@@ -165,48 +196,75 @@ bool IsSameItem(const CGameCtnAnchoredObject& a, const CGameCtnAnchoredObject& b
            isNear(from.z, to.z);
 }
 
-// Those that are missing come from the state itself, with all that they hold.
-void RestoreItems(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
+using CItems = std::vector<CGameCtnAnchoredObject*>;
+struct SItemLinks {
+    CGameCtnAnchoredObject* Item;
+    CItems Others; // sorted
+};
+// Of two that stand at the same place, either may have been kept for the other: their links are those of the state.
+std::vector<SItemLinks> ListChangedLinks(const CGameCtnChallenge& state, const auto& now)
 {
+    std::vector<SItemLinks> changed;
+    for (const auto& item : state.AnchoredObjects) {
+        CGameCtnAnchoredObject* const mine = now.at(item.Get());
+        if (mine->GetLinkedObjects().empty() && item->GetLinkedObjects().empty()) continue;
+        CItems others, former = mine->GetLinkedObjects();
+        for (const CGameCtnAnchoredObject* const other : item->GetLinkedObjects()) others.push_back(now.at(other));
+        std::ranges::sort(others);
+        std::ranges::sort(former);
+        if (others != former) changed.push_back({ mine, std::move(others) });
+    }
+    return changed;
+}
+
+// Those that are missing come from the state itself, with all that they hold.
+bool RestoreItems(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
+{
+    bool isOtherCourse = false;
     auto& items = editor.Challenge->AnchoredObjects;
     std::multimap<u64, CGameCtnAnchoredObject*> surplus; // in their order: most are found at once
     for (const auto& item : items) surplus.emplace(GetCellKey(item->BlockUnitCoord), item.Get());
-    std::unordered_map<const CGameCtnAnchoredObject*, CGameCtnAnchoredObject*> kept;
+    std::unordered_map<const CGameCtnAnchoredObject*, CGameCtnAnchoredObject*> now; // those of the state
     std::vector<CMwNodRef<CGameCtnAnchoredObject>> missing;
     for (const auto& item : state.AnchoredObjects) {
         const auto [first, last] = surplus.equal_range(GetCellKey(item->BlockUnitCoord));
         const auto same = std::find_if(first, last, [&](const auto& it) { return IsSameItem(*item, *it.second); });
+        now.emplace(item.Get(), same == last ? item.Get() : same->second);
         if (same == last) {
             missing.push_back(item);
             continue;
         }
-        same->second->WaypointSpecialProperty = item->WaypointSpecialProperty;
-        kept.emplace(item.Get(), same->second);
+        auto& waypoint = same->second->WaypointSpecialProperty;
+        isOtherCourse |= !IsSameNod(waypoint.Get(), item->WaypointSpecialProperty.Get());
+        waypoint = item->WaypointSpecialProperty;
         surplus.erase(same);
     }
+    isOtherCourse |= !surplus.empty() || !missing.empty();
+    const std::vector<SItemLinks> links = ListChangedLinks(state, now);
     for (const auto& [cell, item] : surplus) RemoveAnchoredObject(editor, item, false);
     CMapStage* const stage = editor.GameScene ? editor.GameScene->Stage.get() : nullptr;
     for (const auto& item : missing) {
-        const std::vector<CGameCtnAnchoredObject*> links = item->GetLinkedObjects();
-        for (CGameCtnAnchoredObject* const other : links)
-            if (const auto same = kept.find(other); same != kept.end()) {
-                CGameCtnAnchoredObject::Unlink(*item, *other);
-                CGameCtnAnchoredObject::Link(*item, *same->second);
-            }
         items.push_back(item);
         GetGrid(editor).PlaceItemOnBlock(*item);
         if (stage && item->ObjectInfo) stage->AddAnchoredObjectMobil(*item);
     }
+    for (const auto& [item, others] : links) {
+        for (CGameCtnAnchoredObject* const former : CItems(item->GetLinkedObjects()))
+            if (!std::ranges::binary_search(others, former)) CGameCtnAnchoredObject::Unlink(*item, *former);
+        for (CGameCtnAnchoredObject* const other : others) CGameCtnAnchoredObject::Link(*item, *other);
+    }
+    return isOtherCourse;
 }
 
-void RestoreOffZone(CGameCtnEditorCommon& editor, const SGameCtnBoxVolume& former)
+bool RestoreOffZone(CGameCtnEditorCommon& editor, const SGameCtnBoxVolume& former)
 {
     SGameCtnBoxVolume& volume = editor.Challenge->OutOfZoneVolume;
-    if (volume.Steps == former.Steps && volume.Boxes == former.Boxes) return;
+    if (volume.Steps == former.Steps && volume.Boxes == former.Boxes) return false;
     volume = former;
     OnOffZoneChanged(editor);
     const bool canShow = editor.Features & CGameCtnEditorCommon::kOffZoneFeature;
     if (canShow && editor.GetModes().Place != EPlaceMode::OffZone) editor.SetPlaceMode(EPlaceMode::OffZone);
+    return true;
 }
 
 } // namespace
@@ -221,18 +279,22 @@ void CGameCtnEditorCommon::UndoRedo(bool isUndo)
 {
     if (!App || !HasMap()) return;
     const CWithoutPreview withoutPreview(*this);
-    SGameCtnChallengeUndoStack::FChanges changes = App->UndoStack->GetChanges(isUndo);
+    const SGameCtnChallengeUndoStack::FChanges changes = App->UndoStack->GetChanges(isUndo);
     const CMwNodRef<CGameCtnChallenge> state = App->UndoStack->RestoreState(isUndo);
     if (!state) return;
     CMapGrid::InitFormerState(*state, *Challenge);
     const CScopedValue isKnown(Placement->IsLooseChange, true); // nothing of it belongs to the next step
     const bool wereToolsPaused = m_AreToolsPaused;
     PauseTools(true); // they know lanes and items by their places in the lists of the map
-    RestoreBlocks(*this, *state);
-    RestoreItems(*this, *state);
-    RestoreOffZone(*this, state->OutOfZoneVolume);
-    if (isUndo) std::ranges::reverse(changes);
-    for (const auto& change : changes) ApplyLooseChange(*this, *change, isUndo);
-    OnMapModified();
+    bool isOtherCourse = RestoreBlocks(*this, *state);
+    isOtherCourse |= RestoreItems(*this, *state);
+    isOtherCourse |= RestoreOffZone(*this, state->OutOfZoneVolume);
+    const auto apply = [this](SGameCtnChallengeUndoStack::FChanges changes, bool isTakenBack) {
+        if (isTakenBack) std::ranges::reverse(changes);
+        for (const auto& change : changes) ApplyLooseChange(*this, *change, isTakenBack);
+    };
+    apply(std::exchange(Placement->LooseChanges, {}), true); // of blocks that were in no step
+    apply(changes, isUndo);
+    NoteChange(isOtherCourse ? EChange::Course : EChange::Looks);
     PauseTools(wereToolsPaused);
 }

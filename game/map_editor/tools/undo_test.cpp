@@ -7,8 +7,11 @@
 #include "game/map_editor/placement/macroblocks.h"
 #include "game/map_editor/placement/terrain.h"
 #include "game/map_editor/selection/off_zone.h"
+#include "game/map_editor/tools/tools.h"
 #include "plug/traffic/spline_3d.h"
 #include "plug/traffic/traffic_graph.h"
+#include "system/packs/pack_manager.h"
+#include "tests/fixtures.h"
 #include "tests/map_placement.h"
 #include "tests/scenes.h"
 
@@ -220,6 +223,122 @@ TEST_F(MapUndo, MacroblocksTakeTheirPartsAlong)
         ASSERT_EQ(count(), Counts(1, 0));
         EXPECT_EQ(graph.Splines[0]->GetPoint(0).z, 500);
         graph.RemoveSpline(0);
+    }
+}
+
+// What its user has redrawn since, or what no step brought, is not doubled by going back and forth.
+TEST_F(MapUndo, LanesAreThereOnce)
+{
+    CPlugTrafficGraph& graph = *Map->Traffic.Graph;
+    const auto lane = [](float from, float to, float z) {
+        const CMwNodRef<CPlugSpline3D> spline = new CPlugSpline3D;
+        for (float x = from; x <= to; x += 16) spline->AddPoint({ x, 1, z });
+        return spline;
+    };
+    ASSERT_TRUE(Place(*Environment.House, { 4, 2, 4 }));
+    graph.AddSpline(lane(16, 240, 144).Get(), new CPlugTrafficFlowDescriptor);
+    graph.AddSpline(lane(16, 240, 400).Get(), new CPlugTrafficFlowDescriptor);
+    Edit->AutoSave();
+    ASSERT_TRUE(Edit->RemoveBlock(*Grid().GetBlockAt({ 4, 2, 4 }), true));
+    Edit->AutoSave();
+    ASSERT_EQ(graph.Splines.size(), 3u) << "it was cut";
+    Edit->UndoRedo(true);
+    ASSERT_EQ(graph.Splines.size(), 2u);
+    for (const auto& each : graph.Splines)
+        if (each->GetPoint(0).z == 144) each->MovePoint(0, { 16, 1, 160 });
+    for (int i = 0; i < 4; ++i) {
+        Edit->UndoRedo(i % 2 != 0);
+        EXPECT_EQ(graph.Splines.size(), 2u) << i;
+    }
+
+    const CMwNodRef<CGameCtnMacroBlockInfo> yard = new CGameCtnMacroBlockInfo;
+    yard->Blocks = { { .Ident = Environment.House->Ident } };
+    yard->TrafficPathSplines = { lane(5, 21, 5) };
+    ASSERT_TRUE(PlaceMacroblock(*Edit, *yard, { 8, 8, 8 }, kNorth)); // by a plug-in, without a step
+    ASSERT_EQ(graph.Splines.size(), 3u);
+    Edit->UndoRedo(true);
+    EXPECT_EQ(graph.Splines.size(), 2u);
+    ASSERT_TRUE(Place(*Environment.House, { 9, 2, 9 }));
+    Edit->AutoSave();
+    Edit->UndoRedo(true);
+    Edit->UndoRedo(false);
+    EXPECT_EQ(graph.Splines.size(), 2u);
+}
+
+// A double click makes two at the same place. Each has its own links.
+TEST_F(MapUndo, ItemsKnowTheirTwins)
+{
+    const auto lamp = AddItem("Lamp", { 4, 4, 4 }), sign = AddItem("Sign", { 1, 2, 3 });
+    const auto place = [&](const CMwNodRef<CGameCtnObjectInfo>& model, float y, CGameCtnAnchoredObject* linked) {
+        return PlaceAnchoredObject(*Edit, *model, { .Position = { 100, y, 100 } }, linked);
+    };
+    CGameCtnAnchoredObject *const pole = place(lamp, 20, nullptr), *const first = place(lamp, 30, pole);
+    CGameCtnAnchoredObject* const hanging = place(sign, 40, place(lamp, 30, pole));
+    Edit->AutoSave();
+    ASSERT_TRUE(RemoveAnchoredObject(*Edit, first, false));
+    Edit->AutoSave();
+    Edit->UndoRedo(true);
+    EXPECT_EQ(Map->AnchoredObjects.size(), 4u);
+    EXPECT_EQ(pole->GetLinkedObjects().size(), 2u);
+    EXPECT_EQ(hanging->GetLinkedObjects().size(), 1u);
+}
+
+// A skin changes no course, in either direction.
+TEST_F(MapUndo, NewSkinsNeedNoNewDrive)
+{
+    CGameCtnBlock* const house = Place(*Environment.House, { 4, 2, 4 });
+    ASSERT_TRUE(house);
+    Edit->KeepChange();
+    Map->ChallengeParameters->MapType = u"Race";
+    Map->SetAuthorResult(2000, 0);
+    Map->ChallengeParameters->GoldTime = 3000;
+    const CMwNodRef<CGameCtnBlockSkin> skin = new CGameCtnBlockSkin;
+    skin->PackDesc = &CSystemPackManager::s_Instance->GetPackDescForNameAndUrl(u"Skins\\Any\\Red.tga", {});
+    DressBlock(*Edit, *house, skin);
+    for (const bool isUndo : { true, false, true }) {
+        Map->IsModified = false;
+        Edit->UndoRedo(isUndo);
+        EXPECT_EQ(Grid().GetBlockAt({ 4, 2, 4 }), house);
+        EXPECT_EQ(house->Skin && house->Skin->PackDesc, !isUndo);
+        EXPECT_TRUE(Map->IsModified && Map->IsValidated());
+        EXPECT_EQ(Map->ChallengeParameters->GoldTime, 3000u);
+    }
+    Edit->UndoRedo(true);
+    EXPECT_FALSE(Map->IsValidated()) << "the house is gone";
+}
+
+// The editor, its file and the race have the same map, also where blocks were mixed in.
+TEST_F(MapUndo, ClipsAreThoseOfALoadedMap)
+{
+    std::mt19937 random(7);
+    const auto draw = [&](u32 count) { return u32(random() % count); };
+    for (CGameCtnBlockInfoVariant* variant : Environment.Tower->GetVariants())
+        variant->BlockUnitInfos[0]->SetClip(kSouth, Environment.Clip);
+    CGameCtnBlockInfo* const models[] = { Environment.House.Get(), Environment.Tower.Get() };
+    for (u32 step = 0; step < 60; ++step) {
+        SCOPED_TRACE(step);
+        const GmNat3 cell{ 3 + draw(5), 2 + 4 * draw(2), 3 + draw(5) };
+        CGameCtnBlock* const there = Grid().GetBlockAt(cell);
+        Edit->HackMixMapping = draw(4) != 0;
+        const u32 action = draw(8);
+        if (action < 2)
+            Edit->UndoRedo(action == 0);
+        else if (action == 2 && there && !there->IsTerrain() && !there->IsClip()) {
+            Edit->RemoveBlock(*there, true);
+            Edit->AutoSave();
+        } else if (Place(*models[draw(2)], cell, draw(4)))
+            Edit->AutoSave();
+        const auto loaded = LoadFile<CGameCtnChallenge>(SaveFile(*Map));
+        loaded->InitChallenge({}, false);
+        const auto list = [](const CGameCtnChallenge& map) {
+            std::multiset<std::string> clips;
+            for (const auto& block : map.Blocks)
+                if (block->IsClip())
+                    clips.insert(std::to_string(block->Coord.x) + ' ' + std::to_string(block->Coord.y) + ' ' +
+                                 std::to_string(block->Coord.z) + ' ' + std::to_string(block->Flags.IsGround));
+            return clips;
+        };
+        ASSERT_EQ(list(*Map), list(*loaded));
     }
 }
 

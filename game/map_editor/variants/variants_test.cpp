@@ -18,6 +18,7 @@
 #include "game/map_editor/variants/editor_simple.h"
 #include "game/resources.h"
 #include "game/scene/stage/map_stage.h"
+#include "game/user_folders.h"
 #include "hms/item.h"
 #include "plug/geometry/tree.h"
 #include "plug/sound/sound.h"
@@ -624,7 +625,8 @@ TEST_F(MapBuilding, SavedMacroblocksAreOfferedOnce)
     const CMwNodRef<CGameCtnMacroBlockInfo> village = new CGameCtnMacroBlockInfo;
     village->Ident = SMapEnvironment::Ident(CMwId("Village"));
     village->Blocks = { { .Ident = Environment.House->Ident } };
-    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Village.Macroblock.Kvz", *village,
+    CreateUserFolders();
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Blocks\\Moon\\Towns\\Village.Macroblock.Kvz", *village,
                                                  CSystemEngine::s_Instance->GetUserFolder()));
     const CScopedValue opened(App->Editor, CMwNodRef<CGameCtnEditor>(&GetEditor()));
     const auto article = CGameCtnArticle::CreateFromFid(*village->Fid);
@@ -634,6 +636,8 @@ TEST_F(MapBuilding, SavedMacroblocksAreOfferedOnce)
     EXPECT_EQ(Environment.Ground.Collection->CollectionId.GetText(), "Moon");
     for (u32 i = 0; i < 2; ++i) {
         EXPECT_TRUE(OfferMacroblock(*App, *village->Fid));
-        EXPECT_EQ(Environment.Ground.Collection->ArticleMacroBlockInfoList.size(), 1u);
+        ASSERT_EQ(Environment.Ground.Collection->ArticleMacroBlockInfoList.size(), 1u);
+        EXPECT_EQ(Environment.Ground.Collection->ArticleMacroBlockInfoList[0]->PageName, "Towns/")
+            << "as after a start";
     }
 }

@@ -18,6 +18,7 @@
 #include "game/user_folders.h"
 #include "input/device.h"
 #include "tests/online_menus.h"
+#include "tests/pad.h"
 
 namespace {
 
@@ -422,6 +423,22 @@ TEST_F(SplitScreen, DevicesChangeHands)
     EXPECT_EQ(devices.GetDevice(0).Part, 1u);
     EXPECT_EQ(devices.GetDevice(1).Part, 0u);
     EXPECT_EQ(GetShown(Menus->Dialogs), "");
+}
+
+TEST_F(SplitScreen, NobodyDrivesWithWhatWasPulledOut)
+{
+    const auto shareKeyboard = [&] {
+        Frames(4);
+        Menus->ShowPage(EMenuPage::SplitScreenControls);
+        EXPECT_EQ(Menus->Part<CScreenDevices>().CountKeyboards(2) == 2,
+                  Find(Menus->Menus, "LabelKeyboardWarning")->GetIsVisible());
+        return Menus->Part<CScreenDevices>().CountKeyboards(2) == 2;
+    };
+    {
+        const SPad pad;
+        EXPECT_FALSE(shareKeyboard());
+    }
+    EXPECT_TRUE(shareKeyboard());
 }
 
 // Whoever gets the second part of a keyboard has none yet, and can choose them.

@@ -43,7 +43,8 @@ static std::vector<CScreenDevices::SDevice> ListDevices(const CInputPort& port)
     std::vector<CScreenDevices::SDevice> devices;
     const auto add = [&](EInputDeviceKind kind, u32 part) {
         for (u32 i = 0; CInputDevice* const device = port.FindDeviceByKind(kind, i).Device; ++i)
-            devices.push_back({ device, part, device->InstanceName, Widen(std::to_string(i + part + 1)) });
+            if (device->IsPluggedIn())
+                devices.push_back({ device, part, device->InstanceName, Widen(std::to_string(i + part + 1)) });
     };
     add(EInputDeviceKind::Keyboard, 0);
     add(EInputDeviceKind::Pad, 0);

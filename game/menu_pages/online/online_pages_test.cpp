@@ -34,7 +34,7 @@ struct OnlinePages : testing::Test, SOnlineMenus {
             FrameNetworkLan: Button CardBack, Button CardCreate, Button CardRefresh
             FrameNetworkCreate: Button CardBack, Button CardOk, Button CardAdvanced, Button CardLoadSettings,
             FramePlayChallenge2: Button CardBack, Button ButtonOk
-            FrameInternetLeague: Button CardAll, Button CardFavorites, Button CardRankings, Button CardCreate,
+            FrameInternetLeague: Button CardAll, Button CardFavorites, Button CardRankings, Button CardCreate, Button ButtonFilterEnvironment
             FrameLoadingChallengeInfo:)");
         Menus->Dialogs = NewMenu(R"(
             FrameDialogInternetBrowse: Button ButtonClose
@@ -334,14 +334,19 @@ TEST_F(OnlinePages, AreFilteredByEnvironment)
     const SLists lists = AddLists();
     CGameControlGridCard& environments =
         AddGrid(Menus->FindDialog("FrameDialogChooseEnvironmentFilter"), "GridEnvironments");
-    const auto add = [&](const char* name, bool isUnlocked) {
-        const CMwNodRef<CGameCtnChapter> chapter = CGameCtnChapter::CreateForCollectionId(CMwId(name));
+    CSystemFid& file = CSystemEngine::s_Instance->GetDataFolder()->AddFid(u"Any.Collection.Kvz");
+    const auto add = [&](const char* name, bool isUnlocked, bool hasFile = true) {
+        const CMwNodRef<CGameCtnChapter> chapter = CGameCtnChapter::CreateForCollectionId(FindCollectionIdByName(name));
         chapter->Unlocked = isUnlocked;
+        if (hasFile) chapter->CollectionFid = &file;
         Game->GlobalCatalog->Chapters.push_back(chapter);
     };
     Game->GlobalCatalog->Chapters.clear();
+    Game->GlobalCatalog->CommonCollectionId = FindCollectionIdByName("Common");
     add("Vorrit", false);
-    add("Kyrel", true);
+    add("Vehicles", true, false);
+    add("Common", true);
+    add("Kyrel", true); // which servers tell by this name, and files by a number
     Open();
     for (const auto& [cell, sent] : { std::pair(1, "Kyrel"), std::pair(0, "") }) {
         Menus->RunAction("MenuInternetLeague_OnFilterEnvironment");
@@ -349,6 +354,8 @@ TEST_F(OnlinePages, AreFilteredByEnvironment)
         PressOnCard(environments, cell);
         EXPECT_EQ(GetShown(Menus->Dialogs), "");
         EXPECT_EQ(Param(lists.Servers, "w"), sent);
+        EXPECT_EQ(TextOf(*Menus->FindPage("FrameInternetLeague"), "ButtonFilterEnvironment"),
+                  *sent ? u"Filter environment [Kyrel]" : u"Filter environment [All]");
         EXPECT_EQ(Param(lists.Favourites, "w"), "All");
         EXPECT_EQ(Param(lists.Servers, "x"), "none");
     }

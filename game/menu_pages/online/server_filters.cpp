@@ -2,9 +2,8 @@
 
 #include "control/lists/list_item.h"
 #include "game/application/maps/translated.h"
-#include "game/current_game.h"
-#include "game/map/catalog/catalog.h"
-#include "game/map/catalog/chapter.h"
+#include "game/dialogs/editing/map_choices.h"
+#include "game/map/collection_names.h"
 #include "game/menu_pages/fixed_actions.h"
 #include "game/menu_pages/online/internet_lists.h"
 #include "game/menu_pages/online/internet_page.h"
@@ -83,12 +82,10 @@ void CServerFilters::MenuInternetLeague_OnFilterEnvironment()
         rows.back()->Str1 = environment;
     };
     add(u"All Environments", "");
-    if (const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get())
-        for (const auto& chapter : catalog->Chapters)
-            if (chapter->Unlocked) {
-                const CFastString name = chapter->CollectionId.GetText();
-                add(Widen(name), name);
-            }
+    for (const auto& chapter : CMapChoices::BuildEnvironmentChapters()) {
+        const CFastString name = GetCollectionName(chapter->CollectionId); // as servers tell it
+        add(Widen(name), name);
+    }
     const auto nameCard = [](CMwNod* row) -> CFastString { return row ? "Environment" : "Empty"; };
     CGameControlGridCard* const grid = FindEnvironmentGrid(Menus);
     SetUpPageGrid(grid, nameCard, { *this, &CServerFilters::DialogChooseEnvironmentFilter_OnEnvironmentChosen });

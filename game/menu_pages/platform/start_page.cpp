@@ -322,7 +322,7 @@ CMwRoutine CStartPage::Unload(CMwNodRef<CGameStation> station)
                    { name });
     for (const CFastStringInt& question :
          { CFastStringInt(u"Do you want to unload the title from this station?"), warning })
-        if (!co_await AskYesNo(dialogs, { .Message = question, .Yes = u"Unload", .No = u"Keep" })) co_return;
+        if (!co_await AskConsent(dialogs, { .Message = question, .Yes = u"Unload", .No = u"Keep" })) co_return;
     if (co_await GetPlatform()->UnloadTitleInStation(station)) {
         GetPlatform()->RefreshStations();
         RefillScene();

@@ -15,7 +15,7 @@
 #include "game/menu_pages/solo/map_window.h"
 #include "game/menu_pages/solo/solo_scores.h"
 #include "game/menus/ctn_menus_drova_sphere.h"
-#include "game/menus/dialogs.h"
+#include "game/menus/dialog_answers.h"
 #include "game/menus/menu.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
@@ -107,8 +107,10 @@ void CCampaignPage::MenuCampaign_Show(EForm form)
         if (campaign) Menus.App->Scores->RequestCampaignScores(campaign->CampaignId);
     }
     CGameMenuFrame* const frame = Menus.FindPage("FrameSolo");
-    SetCardTitleByName(frame, "CardHeader",
-                       form == EForm::Coop ? u"" : Translated(form == EForm::Solo ? u"Play Solo" : u"Group Play"));
+    const CFastStringInt title =
+        form == EForm::Coop ? u"" : Translated(form == EForm::Solo ? u"Play Solo" : u"Group Play");
+    Menus.SetupCardHeader(frame, title, {}, {});
+    if (title.empty()) SetCardTitleByName(frame, "CardHeader", title); // else it keeps the former one
     if (form != EForm::Coop) Menus.CurrentPage = form == EForm::Solo ? EMenuPage::Campaign : EMenuPage::GroupCampaign;
     BindMenuControls(
         Menus, frame,
@@ -143,6 +145,7 @@ void CCampaignPage::MenuCampaign_Init()
     Mark(nullptr);
     Menus.Part<CMapBrowser>().ClearSelection();
     SetUpPageGrid(FindGrid(), NameMapPicture, { *this, &CCampaignPage::MenuCampaign_OnMapClicked });
+    for (const char* const button : { "ButtonPrev", "ButtonNext" }) SetControlVisible(Find(button), false);
     Menus.Part<CSoloScores>().MenuSolo_InitScores(Menus.FindPage("FrameSolo"));
 }
 
@@ -368,9 +371,9 @@ void CCampaignPage::OnMapRemoved()
     CMwNod* const picked = GetPicked(FindGrid());
     if (!picked || !picked->IsKindOf(ClassIdOf<CGameCtnChallengeInfo>)) return;
     m_Removed = static_cast<CGameCtnChallengeInfo*>(picked);
-    Menus.BasicDialogs->DoAskYesNo(
-        { .Message = Translated(u"Warning, the map will be removed from the campaign.\nContinue?"),
-          .OnYes = { *this, &CCampaignPage::MenuCampaignChallenges_OnChallengeCardRemovedConfirmed } });
+    DoAskConsent(*Menus.BasicDialogs,
+                 { .Message = Translated(u"Warning, the map will be removed from the campaign.\nContinue?"),
+                   .OnYes = { *this, &CCampaignPage::MenuCampaignChallenges_OnChallengeCardRemovedConfirmed } });
 }
 
 void CCampaignPage::MenuCampaignChallenges_OnChallengeCardRemovedConfirmed()

@@ -93,6 +93,20 @@ TEST_F(SoloPages, ThreePagesOfMapsLieSideBySide)
     EXPECT_TRUE(Grid->GetCard(9)->IsReadOnly && !Grid->GetCard(10)->IsReadOnly) << "the last page is seen";
 }
 
+TEST_F(SoloPages, HaveTheHeaderOfAllPages)
+{
+    const auto header = NewCard({ "EntryStrInt1", "QuadGameLogo" });
+    header->Id = CMwId("CardHeader");
+    header->SetUseOwnData(true);
+    Menus->FindPage("FrameSolo")->AddControl(*header);
+    using enum CCampaignPage::EForm;
+    for (const auto& [form, title] : { std::pair(Solo, u"Play Solo"), { Coop, u"" }, { Group, u"Group Play" } }) {
+        Menus->Part<CCampaignPage>().OpenCampaign(Campaign.Get(), form);
+        EXPECT_EQ(header->GetOwnData().StrInt1, title);
+        EXPECT_FALSE(FindControlByName(header.Get(), "QuadGameLogo")->GetIsVisible()) << "there is no scene";
+    }
+}
+
 TEST(MapWindows, AreHarmlessWhenThereIsLittle)
 {
     const struct {
@@ -125,6 +139,20 @@ TEST_F(SoloPages, AMapIsPlayedByItsSecondClick)
     EXPECT_EQ(Menus->MenuResult, EMenuResult::PlayMap);
     EXPECT_EQ(Menus->SelectedChallengeInfo.Get(), Campaign->GetMapByGlobalIndex(2));
     EXPECT_EQ(Grid->GetItemCount(), 0u);
+}
+
+TEST_F(SoloPages, OpenWithTheFocusOnWhatIsSeen)
+{
+    CGameMenuFrame& page = *Menus->FindPage("FrameSolo");
+    const CMwNodRef<CControlBase> next = FindControlByName(&page, "ButtonNext");
+    page.RemoveControl(*next);
+    page.AddControl(*next, { 0.9f, 0.9f, 0 });
+    AddMaps(1);
+    Open();
+    Frame();
+    EXPECT_FALSE(next->GetIsVisible());
+    const CControlBase* const focused = Menus->Menus->GetCurrentFocusedControl();
+    EXPECT_TRUE(focused && focused->CanTakeFocus());
 }
 
 // Nobody needs a mouse, and whoever has played is shown where he was.

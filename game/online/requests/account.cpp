@@ -62,7 +62,7 @@ CGameMasterServer::FRequest CGameMasterServer::MoveFromLeague(const CFastStringI
 {
     return new CGameMasterServerRequest("MoveFromLeague", { { "cp", CurrentPath }, { "np", path }, { "cm", 1 } },
                                         [path](const CGameMasterAnswer& answer) {
-                                            answer.Server.CurrentPath = path;
+                                            answer.Server.CurrentPath = answer.Server.OnlineProfile.Zone = path;
                                             answer.Server.LadderZonePath.clear(); // they were those of the login
                                             answer.Server.BrowseZoneKey.clear();
                                         });

@@ -157,7 +157,10 @@ void CGameMasterServer::CopyOnlineProfile(CGamePlayerProfile& profile) const
     }
     for (const auto& station : OnlineProfile.Stations)
         CopyStation(*station, *profile.Get<CGamePlayerProfileChunk_DrovaSphereStations>());
-    if (!OnlineProfile.HasOfflineChanges) account.LastProfileUpdate = OnlineProfile.Date;
+    if (!OnlineProfile.HasOfflineChanges) {
+        account.LastProfileUpdate = OnlineProfile.Date;
+        account.IsNickNameUnsent = account.IsReceiveNewsUnsent = false;
+    }
     if (Quenzars) account.OnlineQuenzars = *Quenzars;
     if (CGameLeague* const zone = LeaguesManager->FindLeagueByZonePath(OnlineProfile.Zone)) account.SetLeague(zone);
 }
@@ -199,16 +202,11 @@ CGameMasterServer::FRequest CGameMasterServer::UpdateOnlineProfile(CGamePlayerPr
                                                                    const CGamePlayerProfile::SUpload& upload, u32 mode,
                                                                    const SOnlineProfileChange& change)
 {
-    SOnlineProfileChange sum = change; // with what the server has told
-    if (!sum.EMail && !SubscribeEMail.empty()) sum.EMail = SubscribeEMail;
-    if (sum.NickName.empty()) sum.NickName = OnlineProfile.NickName;
-    if (!sum.AcceptsNews) sum.AcceptsNews = OnlineProfile.ReceivesNews;
-    if (IsPackedTimeZero(sum.Date)) sum.Date = OnlineProfile.Date;
     CGameMasterServerRequestParams params;
-    if (!sum.NickName.empty()) params.Set("nn", sum.NickName);
-    if (sum.EMail) params.Set("em", *sum.EMail);
-    if (sum.AcceptsNews) params.Set("rn", *sum.AcceptsNews);
-    if (!IsPackedTimeZero(sum.Date)) params.Set("up", DateToText(sum.Date));
+    if (!change.NickName.empty()) params.Set("nn", change.NickName);
+    if (change.EMail) params.Set("em", *change.EMail);
+    if (change.AcceptsNews) params.Set("rn", *change.AcceptsNews);
+    if (!IsPackedTimeZero(change.Date)) params.Set("up", DateToText(change.Date));
     params.Set("md", mode);
     if (!SubscribePassword.empty()) params.Set("pw", SubscribePassword);
     WipeText(SubscribePassword);
@@ -219,17 +217,19 @@ CGameMasterServer::FRequest CGameMasterServer::UpdateOnlineProfile(CGamePlayerPr
     };
     std::vector<SSent> sent;
     for (const auto& chunk : upload.Chunks) sent.push_back({ chunk, chunk->Checksum });
-    const bool isWhole = !IsPackedTimeZero(change.Date); // else something newer still waits here, perhaps
-    const auto read = [sent, sum, isWhole, removed = upload.Removed,
+    const auto read = [sent, change, removed = upload.Removed,
                        profile = CMwNodLink<CGamePlayerProfile>(&profile)](const CGameMasterAnswer& answer) {
         SOnlineProfile& online = answer.Server.OnlineProfile;
-        const CFastStringInt former = std::exchange(online.NickName, answer.TextInt("nn"));
-        if (online.NickName.empty()) online.NickName = sum.NickName; // taken as it was sent
+        const CFastStringInt former = online.NickName, accepted = answer.TextInt("nn");
+        if (!accepted.empty() || !change.NickName.empty())
+            online.NickName = accepted.empty() ? change.NickName : accepted; // taken as it was sent
         NormalizePlayerName(online.NickName);
-        if (sum.EMail) answer.Server.SubscribeEMail = *sum.EMail;
-        online.ReceivesNews = sum.AcceptsNews;
-        online.Date = sum.Date;
-        if (isWhole) online.HasOfflineChanges = false;
+        if (change.EMail) answer.Server.SubscribeEMail = *change.EMail;
+        if (change.AcceptsNews) online.ReceivesNews = change.AcceptsNews;
+        if (!IsPackedTimeZero(change.Date)) {
+            online.Date = change.Date;
+            online.HasOfflineChanges = false;
+        }
         if (online.NickNameChanges > 0 && !former.empty() && online.NickName != former) --*online.NickNameChanges;
         if (online.NickNameChanges && profile)
             profile->EnsureAccountSettings().OnlineRemainingNickNamesChangesCount = *online.NickNameChanges;

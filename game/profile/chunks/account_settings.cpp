@@ -47,7 +47,7 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_AccountSettings) = {
     },
     .Chunks = {
         {0x000, kSaved | kSkippable, VERSIONED(0, it.ArchiveAccount(archive))},
-        {0x001, kSaved | kSkippable, VERSIONED(0, it.ArchiveLogins(archive))},
+        {0x001, kSaved | kSkippable, VERSIONED(1, it.ArchiveLogins(archive, version))},
     },
 };
 
@@ -68,12 +68,19 @@ void CGamePlayerProfileChunk_AccountSettings::ArchiveAccount(CClassicArchive& ar
     const auto doOwn = [&](auto&... fields) {
         if (!IsOnline()) DoFields(archive, fields...);
     };
+    // Others are told how he signs in here, and go on signing in as they do.
+    const auto doTold = [&](auto& field) {
+        auto value = field;
+        DoFields(archive, value);
+        if (!IsOnline()) field = std::move(value);
+    };
     const bool forgetsPassword = archive.IsWriting && !RememberOnlinePassword;
     CFastString noPassword;
 
-    DoFields(archive, OnlineLogin);
+    doTold(OnlineLogin);
     doOwn(forgetsPassword ? noPassword : OnlinePassword);
-    DoFields(archive, NickName, Description, ClubLinkUrl, LoginValidated);
+    DoFields(archive, NickName, Description, ClubLinkUrl);
+    doTold(LoginValidated);
     doOwn(RememberOnlinePassword, AutoConnect);
     DoFields(archive, ReceiveNews, OnlineRemainingNickNamesChangesCount, OnlineQuenzars);
     doOwn(RSAPrivateKey, LastUsedMSAddress, LastUsedMSPath, LastSessionId);
@@ -84,7 +91,7 @@ void CGamePlayerProfileChunk_AccountSettings::ArchiveAccount(CClassicArchive& ar
         for (auto* messages : { &InboxMessages, &ReadMessages, &OutboxMessages }) archive.DoNodRefs(messages);
     DoFields(archive, UnlockAllCheat, FriendsCheat, EulaVersion);
     doOwn(m_OnlineValidationCode);
-    DoFields(archive, AskForAccountConversion);
+    doTold(AskForAccountConversion);
     doOwn(IsQueueRequired, IsQueuePassed);
     DoFields(archive, LastProfileUpdate, LastBuddiesUpdate);
     ArchiveBuddies(archive);
@@ -95,10 +102,11 @@ void CGamePlayerProfileChunk_AccountSettings::ArchiveAccount(CClassicArchive& ar
     if (!archive.IsWriting) NormalizePlayerName(NickName);
 }
 
-void CGamePlayerProfileChunk_AccountSettings::ArchiveLogins(CClassicArchive& archive)
+void CGamePlayerProfileChunk_AccountSettings::ArchiveLogins(CClassicArchive& archive, u32 version)
 {
     if (archive.IsWriting) NoteLogins();
     if (!IsOnline()) DoFields(archive, m_FirstName, m_LoginKey, m_SignedInAs);
+    if (!IsOnline() && version >= 1) DoFields(archive, IsNickNameUnsent, IsReceiveNewsUnsent);
     std::vector<CFastString> logins = m_OwnLogins;
     DoList(archive, logins);
     for (const CFastString& login : logins) AddOwnLogin(login); // those of here stay

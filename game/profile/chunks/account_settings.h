@@ -73,6 +73,8 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     u32 EulaVersion = 0;
     bool AskForAccountConversion = false, IsQueueRequired = false, IsQueuePassed = false;
     SPackedDateTime LastProfileUpdate, LastBuddiesUpdate;
+    // He has chosen it here, and the master server does not know yet. All else is only shown, never sent back.
+    bool IsNickNameUnsent = true, IsReceiveNewsUnsent = true;
     CFastString DefaultGroupLogin;
     SPlayerTagSelection TagSelection;
 
@@ -100,7 +102,7 @@ private:
     static CFastString GetSecret(const CFastString& cipher);
     void ArchiveAccount(CClassicArchive& archive);
     void ArchiveBuddies(CClassicArchive& archive);
-    void ArchiveLogins(CClassicArchive& archive);
+    void ArchiveLogins(CClassicArchive& archive, u32 version);
     CFastString GetLocalLogin();
     void NoteLogins();
     void AddOwnLogin(const CFastString& login);

@@ -1,5 +1,8 @@
 #include "game/session/account/inform_buddies.h"
 
+#include "game/players/buddy.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/profile.h"
 #include "game/session/play/chat.h"
 #include "net/session/server.h"
 #include "tests/net_machines.h"
@@ -51,6 +54,9 @@ TEST(InformingBuddies, ReachesThoseWhoCanBeReached)
         while (frames-- > 0)
             for (CNetMachine<>* const machine : { &host, &bob }) machine->Frame();
     };
+    const CMwNodRef<CGamePlayerProfile> profile(new CGamePlayerProfile);
+    profile->EnsureAccountSettings().FindOrAddBuddy("ada").NickName = u"Ada";
+    bob.Game.Profile = profile.Get();
     host.Host();
     bob.Join(host);
     run(40);
@@ -73,5 +79,14 @@ TEST(InformingBuddies, ReachesThoseWhoCanBeReached)
     const std::vector<CFastString> shown{ "$99FYour buddy $<Ada$> just connected to the game." };
     EXPECT_EQ(GetChatHistoryLines(*bob), shown);
     EXPECT_TRUE(host->Chat.Lines.empty()); // nobody else has to know
+
+    for (const char* login : { "ada", "max" }) { // again, and somebody he does not know
+        CMwRoutine another = ada.Do([&] {
+            return InformBuddies(&*ada, login, u"The host", { { host->Server->Info->LocalTcp, { "bob" } } });
+        });
+        while (ada.Do([&] { return another.Resume(); })) run(1), ada.Frame();
+        run(20);
+        EXPECT_EQ(GetChatHistoryLines(*bob), shown);
+    }
     NetSettings = {};
 }

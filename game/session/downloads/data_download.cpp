@@ -22,8 +22,8 @@ MW_CLASS_TABLE(CGameNetDataDownload) = {
 };
 
 CGameNetDataDownload::CGameNetDataDownload() = default;
-CGameNetDataDownload::CGameNetDataDownload(CNetMasterServer& server, CSystemPackDesc& desc)
-    : PackDesc(&desc), m_Server(&server)
+CGameNetDataDownload::CGameNetDataDownload(CNetMasterServer& server, CSystemPackDesc& desc, SGameWebFile source)
+    : PackDesc(&desc), m_Server(&server), m_Source(std::move(source))
 {
 }
 CGameNetDataDownload::CGameNetDataDownload(CNetMasterServer& server, CSystemFid& file, SGameWebFile source)
@@ -50,11 +50,11 @@ void CGameNetDataDownload::Start()
     const CSystemFid* const old = GetFile();
     if (!CheckUpToDate || !old || !old->Exists()) return StartTransfer();
     if (PackDesc && PackDesc->IsValid) return End(0);
-    const bool isStarted =
-        m_Server->CheckFileUpToDate(&m_Check, old, GetUrl(), { .Priority = Tag, .AllowRedirect = true },
-                                    [self = CMwNodLink<CGameNetDataDownload>(this)](auto& check) {
-                                        if (self) self->OnChecked(check);
-                                    });
+    const bool isStarted = m_Server->CheckFileUpToDate(
+        &m_Check, old, GetUrl(), { .Priority = Tag, .AllowRedirect = true, .Limits = m_Source.Limits },
+        [self = CMwNodLink<CGameNetDataDownload>(this)](auto& check) {
+            if (self) self->OnChecked(check);
+        });
     if (!isStarted) End(m_Server->LastError);
 }
 
@@ -62,12 +62,16 @@ void CGameNetDataDownload::StartTransfer()
 {
     m_Incoming = nullptr;
     if (!IsWebUrl(GetUrl())) return End(kNetInvalidUrl); // files of this computer are no downloads
-    const bool isStarted = m_Server->StartGet(
-        &m_Transfer, GetUrl(),
-        { .Priority = Tag, .AllowRedirect = true, .StopOnError = PauseOnError, .InParts = true, .MaxSize = 0xFFFFFFFF },
-        [self = CMwNodLink<CGameNetDataDownload>(this)](auto& transfer) {
-            if (self) self->OnTransferred(transfer);
-        });
+    const bool isStarted = m_Server->StartGet(&m_Transfer, GetUrl(),
+                                              { .Priority = Tag,
+                                                .AllowRedirect = true,
+                                                .StopOnError = PauseOnError,
+                                                .InParts = true,
+                                                .MaxSize = m_Source.MaxSize,
+                                                .Limits = m_Source.Limits },
+                                              [self = CMwNodLink<CGameNetDataDownload>(this)](auto& transfer) {
+                                                  if (self) self->OnTransferred(transfer);
+                                              });
     if (!isStarted) End(m_Server->LastError);
 }
 
@@ -162,7 +166,9 @@ bool CGameNetDataDownload::Install()
     if (isKnownByContent) desc.SetChecksum(checksum);
     desc.IsValid = true;
     if (old && old != file && packs && !packs->FindByFid(old.Get())) old->DeleteOnDisk(true);
-    return true;
+    desc.MarkUsed();
+    if (packs && packs->GetCacheMaxBytes() != 0) packs->TrimCache();
+    return desc.GetFid();
 }
 
 void CGameNetDataDownload::Pause()
@@ -185,6 +191,11 @@ void CGameNetDataDownload::Resume()
 void CGameNetDataDownload::Cancel()
 {
     if (!IsFinished) End(kNetCancelled);
+}
+
+void CGameNetDataDownload::GiveUpAfter(s32 ms)
+{
+    if (m_Transfer && s32(m_Transfer->GetElapsedTime()) >= ms) End(kNoContent); // clocks are set back, too
 }
 
 bool CGameNetDataDownload::SetUrl(const CFastString& url)

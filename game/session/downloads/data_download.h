@@ -2,6 +2,7 @@
 
 #include "core/nod_link.h"
 #include "core/text/text.h"
+#include "platform/web.h"
 #include "system/crypto/digest.h"
 
 class CGameIncomingFile;
@@ -11,7 +12,9 @@ class CNetMasterServerUptoDateCheck;
 
 struct SGameWebFile {
     CFastString Url;
-    SSha256 Checksum = {}; // zeros: whatever comes
+    SSha256 Checksum = {};  // zeros: whatever comes
+    SWebLimits Limits = {}; // of whoever names it
+    u32 MaxSize = 0xFFFFFFFF;
 };
 
 // A file on its way from the web to its place: content that players share, or any other one. It may first ask whether
@@ -22,7 +25,7 @@ class CGameNetDataDownload : public CMwNod {
     using FObserver = CMwNodCall<CGameNetDataDownload&>; // told when it pauses or ends
 
     CGameNetDataDownload();
-    CGameNetDataDownload(CNetMasterServer& server, CSystemPackDesc& desc);
+    CGameNetDataDownload(CNetMasterServer& server, CSystemPackDesc& desc, SGameWebFile source);
     CGameNetDataDownload(CNetMasterServer& server, CSystemFid& file, SGameWebFile source);
     ~CGameNetDataDownload() override;
 
@@ -30,6 +33,7 @@ class CGameNetDataDownload : public CMwNod {
     void Pause();
     void Resume();
     void Cancel();
+    void GiveUpAfter(s32 ms);            // on the way: servers may send for ever
     bool SetUrl(const CFastString& url); // from which the rest comes, once it is resumed
 
     const CFastString& GetUrl() const;
@@ -75,7 +79,7 @@ private:
     u32 CountInterested() const;
 
     CMwNodLink<CNetMasterServer> m_Server;
-    SGameWebFile m_Source; // of a file
+    SGameWebFile m_Source; // a content has an address and a checksum of its own
     u32 m_WaiterCount = 0;
     CMwNodRef<CNetMasterServerUptoDateCheck> m_Check;
     CMwNodRef<CNetMasterServerDownload> m_Transfer;

@@ -6,13 +6,16 @@
 #include "game/application/ctn_app.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
+#include "game/session/network.h"
+#include "game/session/role.h"
 #include "game/session/wait.h"
 #include "system/engine.h"
 #include "system/packs/data.h"
+#include "system/packs/pack_manager.h"
 
 #include <algorithm>
 
-constexpr u32 kProgressPeriod = 500, kBrowserRetry = 60000; // ms
+constexpr u32 kProgressPeriod = 500, kBrowserRetry = 60000, kBrowserPatience = 600000; // ms
 
 CGameDownloads::CGameDownloads(CGameCtnApp& app, CGameMasterServer& server) : App(app), Server(server)
 {
@@ -31,7 +34,11 @@ CGameDownloads::FDownload CGameDownloads::CreatePackDescDataDownload(CSystemPack
     if (!desc.Folder) desc.Folder = App.CacheFolder;
     const auto running = m_OfPacks.find(&desc);
     if (running != m_OfPacks.end()) return Join(*running->second, options);
-    const FDownload download = new CGameNetDataDownload(Server, desc);
+    const bool isNeighbour = desc.IsUrlOfNeighbour || (App.Network && IsServerPrivate(*App.Network));
+    const CSystemPackManager* const packs = CSystemPackManager::s_Instance;
+    const u32 maxSize = packs ? std::min(options.MaxSize, packs->GetMaxFileSize()) : options.MaxSize;
+    const FDownload download =
+        new CGameNetDataDownload(Server, desc, { .Limits = GetStrangerLimits(isNeighbour), .MaxSize = maxSize });
     m_OfPacks.emplace(&desc, download.Get());
     return Begin(download, options);
 }
@@ -99,22 +106,32 @@ void CGameDownloads::CancelByTag(u32 first, u32 end)
 
 void CGameDownloads::OnBrowserPackDescNeeded(CSystemPackDesc& desc, u32 tag)
 {
+    constexpr u32 kLargest = 64 << 20, kMostDoublings = 6;
+    const u32 now = MwGetTime(EMwClock::Computer);
     const auto running = m_OfPacks.find(&desc);
-    if (running != m_OfPacks.end()) return running->second->Resume();
+    if (running != m_OfPacks.end()) {
+        const FDownload download = running->second;
+        download->GiveUpAfter(kBrowserPatience);
+        return download->Resume();
+    }
     const auto failure = m_BrowserFailures.find(&desc);
     if (failure != m_BrowserFailures.end()) {
-        const auto& [failed, time] = failure->second;
-        if (failed && MwGetTime(EMwClock::Computer) - time < kBrowserRetry) return;
-        m_BrowserFailures.erase(failure);
+        const auto& [failed, time, count] = failure->second;
+        if (failed && now - time < kBrowserRetry << std::min(count - 1, kMostDoublings)) return;
+        if (!failed) m_BrowserFailures.erase(failure);
     }
-    CreatePackDescDataDownload(
-        desc, { .Tag = tag, .CheckUpToDate = true, .Observer = { *this, &CGameDownloads::OnBrowserDownloadTold } });
+    CreatePackDescDataDownload(desc, { .Tag = tag,
+                                       .CheckUpToDate = true,
+                                       .Observer = { *this, &CGameDownloads::OnBrowserDownloadTold },
+                                       .MaxSize = kLargest });
 }
 
 void CGameDownloads::OnBrowserDownloadTold(CGameNetDataDownload& download)
 {
-    if (download.IsFinished && download.ReturnedError != 0 && download.ReturnedError != kNetCancelled)
-        m_BrowserFailures[download.PackDesc.Get()] = { download.PackDesc.Get(), MwGetTime(EMwClock::Computer) };
+    if (!download.IsFinished || download.ReturnedError == kNetCancelled) return;
+    if (download.ReturnedError == 0) return void(m_BrowserFailures.erase(download.PackDesc.Get()));
+    SFailure& failure = m_BrowserFailures[download.PackDesc.Get()];
+    failure = { download.PackDesc.Get(), MwGetTime(EMwClock::Computer), failure.Count + 1 };
 }
 
 // How the player waits.

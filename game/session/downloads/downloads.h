@@ -30,6 +30,7 @@ public:
         u32 Tag = 0;
         bool CheckUpToDate = false, PauseOnError = false;
         CGameNetDataDownload::FObserver Observer = {};
+        u32 MaxSize = 0xFFFFFFFF; // of a content: at most what the cache can hold
     };
     using FDownload = CMwNodRef<CGameNetDataDownload>;
     // The one that is on its way already, or a new one. It may be over when it comes back.
@@ -75,7 +76,7 @@ private:
     std::unordered_map<const CSystemPackDesc*, CGameNetDataDownload*> m_OfPacks;
     struct SFailure {
         CMwNodLink<CSystemPackDesc> Desc; // null: another one may be at its address by now
-        u32 TimeMs;
+        u32 TimeMs = 0, Count = 0;
     };
     std::unordered_map<const CSystemPackDesc*, SFailure> m_BrowserFailures;
 };

@@ -151,6 +151,7 @@ TEST_F(GameDownloads, KnowContentByItsChecksum)
     CSystemPackDesc& desc = *Packs.GetOrCreatePackDesc(ComputeSha256("rock"), u"Skins\\Rock.zip");
     const auto fetch = [&](const char* path) {
         desc.SetUrl(GetUrl(path));
+        desc.IsUrlOfNeighbour = true;
         return Run(Downloads->DownloadOrUpdatePackDesc(&desc, u"", 0, { .IsQuiet = true }));
     };
     const SGameDownloadEnd bad = fetch("/bad");
@@ -197,6 +198,7 @@ TEST_F(GameDownloads, BringPicturesOfPages)
     CSystemData picture, missing;
     picture.SetUrl(GetUrl("/a.png"));
     missing.SetUrl(GetUrl("/b.png"));
+    for (const CSystemData* data : { &picture, &missing }) data->PackDesc->IsUrlOfNeighbour = true;
     FramesUntil([&] {
         missing.GetFid(nullptr, nullptr, 0xFFFFFFFF);
         picture.GetFid(nullptr, nullptr, 0xFFFFFFFF);
@@ -208,6 +210,7 @@ TEST_F(GameDownloads, BringPicturesOfPages)
     // The player leaves the page before its picture has come, and goes on to others.
     CMwNodRef<CSystemData> late = new CSystemData;
     late->SetUrl(GetUrl("/c.png"));
+    late->PackDesc->IsUrlOfNeighbour = true;
     late->GetFid(nullptr, nullptr, 0xFFFFFFFF);
     const auto download = Downloads->CreatePackDescDataDownload(*late->PackDesc, {});
     Downloads->PauseByTag(1000, 2000);
@@ -215,6 +218,38 @@ TEST_F(GameDownloads, BringPicturesOfPages)
     late = nullptr;
     Downloads->PauseByTag(1000, 2000);
     EXPECT_TRUE(download->IsFinished);
+}
+
+// What strangers name may neither do anything in the player's network nor come in his name.
+TEST_F(GameDownloads, KeepStrangersOutOfHisNetwork)
+{
+    CScriptedWebServer web(
+        [](const std::string&) { return WebAnswer("200 OK", "a", "Set-Cookie: jar=1; path=/\r\n"); });
+    EXPECT_TRUE(Fetch(GetUserFile(u"Media\\Own.zip"), web.GetUrl()).IsOk);
+    EXPECT_EQ(web.TakeRequests().size(), 1u);
+    for (const bool isNeighbour : { false, true }) {
+        CSystemData picture;
+        picture.SetUrl(web.GetUrl() + "/a.png");
+        picture.PackDesc->IsUrlOfNeighbour = isNeighbour;
+        for (int i = 0; i < 100; ++i, Frame()) picture.GetFid(nullptr, nullptr, 0xFFFFFFFF);
+        const std::vector<std::string> requests = web.TakeRequests();
+        EXPECT_EQ(requests.size(), isNeighbour ? 1u : 0u);
+        for (const std::string& request : requests) EXPECT_EQ(request.find("jar"), request.npos);
+        Core->SetFixedStep(true, 100'000); // a failed one is asked for again
+        Frame();
+        Core->SetFixedStep(true, 10);
+    }
+}
+
+TEST_F(GameDownloads, EndWhereTheirServerDoesNot)
+{
+    CScriptedWebServer web([](const std::string&) { return "HTTP/1.1 200 OK\r\nContent-Length: 70000000\r\n\r\nabc"; });
+    CSystemData picture;
+    picture.SetUrl(web.GetUrl() + "/a.png");
+    picture.PackDesc->IsUrlOfNeighbour = true;
+    Core->SetFixedStep(true, 1000);
+    for (int i = 0; i < 1000; ++i, Frame()) picture.GetFid(nullptr, nullptr, 0xFFFFFFFF);
+    EXPECT_EQ(web.TakeRequests().size(), 5u) << "after one minute, two, four, and eight";
 }
 
 TEST_F(GameDownloads, FetchWhatTheServerHasForThePlayer)

@@ -55,7 +55,7 @@ CMwRoutineOf<SOutdated> VerifyPackDescToUpdateList(CMwNodRef<CGameDownloads> dow
     for (const CMwNodRef<CSystemPackDesc>& desc : packDescs) {
         u64 time = 0;
         if (desc->GetFid()) GetFileLastWriteTime(desc->GetFid()->GetFullFileName(), &time);
-        SGameWebRequest request = { desc->Url };
+        SGameWebRequest request = { .Url = desc->Url, .Limits = GetStrangerLimits(desc->IsUrlOfNeighbour) };
         request.IsCancelled = [&] { return wait.GetAnswer() == EDialogAnswer::Yes; };
         const SGameWebDate date = co_await CheckDate(&downloads->Server, request, time);
         outdated.IsCancelled = request.IsCancelled();

@@ -347,6 +347,7 @@ TEST_F(Updater, UpdatesWhatThePlayerChooses)
         CSystemPackDesc& desc = Packs.GetPackDescForFid(GetUserFile(u"Media\\" + Widen(name)));
         desc.LocatorFid = &GetUserFile(u"Media\\" + Widen(name) + u".loc");
         desc.Url = GetUrl(address);
+        desc.IsUrlOfNeighbour = true;
         desc.AutoUpdate = true;
         return CMwNodRef<CSystemPackDesc>(&desc);
     };

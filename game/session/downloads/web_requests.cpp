@@ -26,7 +26,9 @@ private:
 CMwRoutineOf<SGameWebDocument> FetchDocument(CMwNodLink<CNetMasterServer> server, SGameWebRequest request)
 {
     CWebTransferGuard<CNetMasterServerDownload, &CNetMasterServer::CancelDownload> guard(server);
-    SNetDownloadOptions options = { .Context = request.Context, .AllowRedirect = true, .MaxSize = kMaxDocumentSize };
+    const SNetDownloadOptions options = {
+        .Context = request.Context, .AllowRedirect = true, .MaxSize = kMaxDocumentSize, .Limits = request.Limits
+    };
     if (server && request.Post)
         server->StartPost(&guard.Transfer, request.Url, *request.Post, options);
     else if (server)
@@ -44,7 +46,9 @@ CMwRoutineOf<SGameWebDocument> FetchDocument(CMwNodLink<CNetMasterServer> server
 CMwRoutineOf<SGameWebDate> CheckDate(CMwNodLink<CNetMasterServer> server, SGameWebRequest request, u64 localTime)
 {
     CWebTransferGuard<CNetMasterServerUptoDateCheck, &CNetMasterServer::CancelCheck> guard(server);
-    if (server) server->StartUpToDateCheck(&guard.Transfer, localTime, request.Url, { .AllowRedirect = true });
+    if (server)
+        server->StartUpToDateCheck(&guard.Transfer, localTime, request.Url,
+                                   { .AllowRedirect = true, .Limits = request.Limits });
     while (guard.Transfer && !guard.Transfer->Finished) {
         co_await NextFrame();
         if (request.IsCancelled()) co_return SGameWebDate{ .Error = kNetCancelled };

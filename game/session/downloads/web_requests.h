@@ -12,6 +12,7 @@ struct SGameWebRequest {
     ENetHttpContext Context = {};
     std::optional<CFastString> Post = {};
     std::function<bool()> IsCancelled = [] { return false; }; // asked in each frame
+    SWebLimits Limits = {};
 };
 struct SGameWebDocument {
     s32 Error = 0;

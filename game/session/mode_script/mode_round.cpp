@@ -43,13 +43,15 @@ CMwRoutineOf<ENext> PlayModeRound(CMwNodRef<CGameCtnNetwork> session, CModeRules
 {
     CMwRoutine menu = UseMenuUntilLeaving(session);
     CMwRoutineOf<bool> start = NetLoop_Synchronize(*session);
-    for (; start.Resume(); co_await NextFrame())
+    for (; start.Resume(); co_await NextFrame()) {
         if (!menu.Resume()) co_return ENext::Leave;
+        if (rules && session->RoundMustEnd) co_return ENext::GoOn; // wished while this map was loaded
+    }
     if (!co_await std::move(start)) co_return ENext::Leave;
     if (rules) rules->BeginMap();
     for (; IsPlaying(*session); co_await NextFrame()) {
         if (const auto next = rules ? GoOnByRules(*session, *rules) : std::nullopt) co_return *next;
-        if (!rules && (!IsServerStateIn(*session, kNetPlaying) || !IsOnServersMap(*session))) break;
+        if (!rules && IsRoundOver(*session)) break;
         if (!menu.Resume()) co_return ENext::Leave;
     }
     co_return ENext::GoOn;

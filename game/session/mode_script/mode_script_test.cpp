@@ -1,10 +1,12 @@
 #include "core/engine.h"
+#include "core/text/xml_tree.h"
 #include "game/map/document/challenge.h"
 #include "game/profile/profile.h"
 #include "game/session/listener.h"
 #include "game/session/mode_script/playground_script.h"
 #include "game/session/mode_script/score.h"
 #include "game/session/mode_script/xml_rpc.h"
+#include "game/session/play/chat.h"
 #include "game/session/play/players_ui.h"
 #include "platform/web.h"
 #include "plug/file/file_text_script.h"
@@ -90,6 +92,53 @@ TEST_F(ModeScript, RefusesWhatCannotBe)
         Mode->Request = CGamePlaygroundScript::ERequest::None;
         const CFastString log = RunOnce(text);
         EXPECT_NE(log.find(answer), log.npos) << text << log;
+    }
+}
+
+// A changed program sends whatever it likes. What others see of it is one line that does nothing, also in a page that
+// the mode makes of it.
+TEST_F(ModeScript, PutsWhatPlayersTypeIntoPages)
+{
+    const CFastStringInt harmful = u"\"/><script>main(){}</script>\n$l[http://a]", honest = u"Rock'n'Roll & S\u00F6hne";
+    CNetMachine<> eve("eve"), bob("bob");
+    const auto run = [&](int frames) {
+        while (frames--)
+            for (CNetMachine<>* const machine : { &Host, &eve, &bob }) machine->Frame();
+    };
+    Host.Host();
+    auto& record = static_cast<CGamePlayerInfo&>(*eve->LocalPlayer);
+    record.Name = record.Description = record.ZonePath = record.Ladder.LadderTeamName = harmful;
+    record.ClubLink = record.Language = ToUtf8(harmful);
+    bob->LocalPlayer->Name = honest;
+    eve.Join(Host);
+    bob.Join(Host);
+    run(60);
+    ASSERT_EQ(bob.ListPlayers().size(), 3u);
+    EXPECT_EQ(FindPlayerInfoByLogin(*eve, "bob")->Name, honest) << "as he typed it";
+
+    const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;
+    map->MapName = map->Comments = map->Author.NickName = harmful;
+    Host.Game.Map = map.Get();
+    CFastString page =
+        RunOnce("foreach (User in Users) log(\"<a b=\\\"\" ^ User.Name ^ User.Login ^ User.Language ^ "
+                "User.Description ^ User.ClubLink ^ User.ZonePath ^ User.StrLadderTeamName ^ MapName ^ Map.MapName ^ "
+                "Map.Comments ^ Map.AuthorNickName ^ \"\\\"/>\");");
+    CXmlTree xml;
+    ASSERT_TRUE(xml.LoadFromMemory("<page>" + page + "</page>")) << page;
+    int count = 0;
+    for (const TiXmlElement* each = xml.RootElement()->FirstChildElement(); each; each = each->NextSiblingElement()) {
+        EXPECT_STREQ(each->Value(), "a") << page;
+        ++count;
+    }
+    EXPECT_EQ(count, 3) << page;
+    EXPECT_NE(page.find("Rock\u2019n\u2019Roll \uFF06 S\u00F6hne"), page.npos) << page;
+
+    eve.Do([&] { SendChatMessage(*eve, { .Text = u"hi\n$z$s[$<host$>] The server moves\r" }); });
+    run(10);
+    for (CNetMachine<>* const machine : { &Host, &bob }) {
+        const std::vector<CFastString> lines = GetChatHistoryLines(**machine);
+        ASSERT_EQ(lines.size(), 1u);
+        EXPECT_EQ(lines[0].find_first_of("\r\n"), CFastString::npos) << lines[0];
     }
 }
 

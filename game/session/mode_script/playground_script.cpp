@@ -1,5 +1,6 @@
 #include "game/session/mode_script/playground_script.h"
 
+#include "core/members/member_tags.h"
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
@@ -40,7 +41,7 @@ MW_CLASS_TABLE(CGamePlaygroundScript) = {
     .MemberTags = kForScripts,
     .Members = {
         NODE(Script, CPlugFileTextScript, .Access = kRead),
-        VALUE(CFastStringInt, MapName, .Access = kRead, GET(GetMapName)),
+        VALUE(CFastStringInt, MapName, .Access = kRead, .Tags = kForScripts | kTyped, GET(GetMapName)),
         VALUE(CGameCtnChallenge*, Map, .Access = kRead, GET(GetMap)),
         NODE(Users, CGamePlayerInfo, .Access = kRead),
         NODE(Teams, CGameTeamProfile, .Access = kRead),

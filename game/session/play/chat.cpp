@@ -2,6 +2,7 @@
 
 #include "core/archive_fields.h"
 #include "core/text/format.h"
+#include "core/text/typed.h"
 #include "game/online/ctn_server_info.h"
 #include "game/players/player_info.h"
 #include "game/session/game_client.h"
@@ -129,13 +130,14 @@ void PassOn(CGameNetwork& session, const SLine& line, const CGameNetPlayerInfo* 
     if (!clients.empty()) session.Server->SendForm(clients, form);
 }
 
-void TakeLine(CGameNetwork& session, const SLine& line, bool isForwarded)
+void TakeLine(CGameNetwork& session, SLine line, bool isForwarded)
 {
+    if (line.Style == SLine::OfPlayer) MakeOneLine(line.Text);
     const CMwNodRef<CGameNetPlayerInfo> sender(FindPlayerInfoById(session, line.Sender));
     const bool isIgnored = sender && session.Lists->Ignored.Has(sender->GetLogin());
     if (!isForwarded && IsShown(session, line, sender.Get(), isIgnored)) {
         AddToHistory(session, line, sender.Get());
-        AnswerCommand(session, line);
+        if (session.IsServer || !session.PlayersUI->IsOnline()) AnswerCommand(session, line);
         if (session.Listener && (!session.Chat.Router || line.Style == SLine::OfPlayer))
             session.Listener->OnPlayerChat(sender.Get(), line.Text, IsCommand(line));
         LogServerLine(session, "<chat> ", ToUtf8(line.Text));

@@ -1,8 +1,13 @@
 #include "game/session/play/players_ui.h"
 
+#include "core/commands/cmd_buffer_core.h"
 #include "core/text/format.h"
 #include "game/application/maps/translated.h"
+#include "game/current_game.h"
+#include "game/players/buddy.h"
 #include "game/players/net_player_info.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/profile.h"
 #include "game/session/messages/playground_form.h"
 #include "game/session/network.h"
 #include "game/session/play/chat.h"
@@ -39,6 +44,15 @@ void CGamePlayersUI::SendNotice(u8 playerId, const SGameUINotice& notice)
     SendGameForm(m_Session, form, playerId, true);
 }
 
+void CGamePlayersUI::ShowServerChat(const CFastStringInt& text)
+{
+    SendChatMessage(m_Session, { .Text = text,
+                                 .Sender = CGameNetForm::kServer,
+                                 .Target = m_Session.LocalPlayer->GetPlayerId(),
+                                 .Style = SGameChatLine::OfServer,
+                                 .IsLocal = true });
+}
+
 std::shared_ptr<SGameUIVariables> CGamePlayersUI::GetVariables(u8 playerId)
 {
     return playerId == CGamePlaygroundUIConfig::kAll ? Variables.GetServerVariables()
@@ -60,18 +74,25 @@ void SetUIServer(CGameNetwork& session, bool on)
         if (MemberOf(session, *player).Sync == SGameNetMember::Synchronised) session.UIConfigMgr->AddPlayer(*player);
 }
 
-static void AnnounceFriend(CGameNetwork& session, const CGameNetFormPlayground& form)
+// Whoever says so: his name is the one that is known here.
+void CGamePlayersUI::AnnounceFriend(const CFastString& login)
 {
-    constexpr u32 kHasText = 1;
-    const auto& [login, nickName, more] = form.Friend;
-    const CFastStringInt name = nickName.empty() ? FromUtf8(login) : nickName;
-    CFastStringInt text = FormatArgs(Translated(u"Your buddy $<%1$> just connected to the game."), { name });
-    if (form.Value & kHasText && !more.empty()) text += u'\n' + more;
-    SendChatMessage(session, { .Text = text,
-                               .Sender = CGameNetForm::kServer,
-                               .Target = session.LocalPlayer->GetPlayerId(),
-                               .Style = SGameChatLine::OfServer,
-                               .IsLocal = true });
+    constexpr u32 kPause = 300'000; // ms
+    const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    const CGameBuddy* const buddy =
+        profile && profile->AccountSettings ? profile->AccountSettings->FindBuddy(login) : nullptr;
+    if (!buddy) return;
+    const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+    const auto [latest, isFirst] = m_Announced.try_emplace(buddy->Login, now);
+    if (!isFirst && now - latest->second < kPause) return;
+    latest->second = now;
+    const CFastStringInt name = buddy->NickName.empty() ? FromUtf8(buddy->Login) : buddy->NickName;
+    SendChatMessage(m_Session,
+                    { .Text = FormatArgs(Translated(u"Your buddy $<%1$> just connected to the game."), { name }),
+                      .Sender = CGameNetForm::kServer,
+                      .Target = m_Session.LocalPlayer->GetPlayerId(),
+                      .Style = SGameChatLine::OfServer,
+                      .IsLocal = true });
 }
 
 void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
@@ -92,5 +113,5 @@ void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
     else if (form.Kind == CGameNetFormPlayground::Page)
         ui.Pages.Take(form);
     else if (form.Kind == CGameNetFormPlayground::Buddy)
-        AnnounceFriend(session, form);
+        ui.AnnounceFriend(form.Friend.Login);
 }

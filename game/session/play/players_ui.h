@@ -3,6 +3,8 @@
 #include "game/session/play/pages.h"
 #include "game/session/play/script_variables.h"
 
+#include <unordered_map>
+
 class CGameNetFormPlayground;
 class CGameNetwork;
 
@@ -15,9 +17,11 @@ public:
     void SendUI(u8 playerId, const SGameUIDifference& difference) override;
     void SendServerChat(u8 playerId, const CFastStringInt& text) override;
     void SendNotice(u8 playerId, const SGameUINotice& notice) override;
+    void ShowServerChat(const CFastStringInt& text) override;
     std::shared_ptr<SGameUIVariables> GetVariables(u8 playerId) override;
     void Update(u32 now) override;
-    CGameNetPlayerInfo* GetReader() const; // who sees pages here: of those who share a screen, the first
+    void AnnounceFriend(const CFastString& login); // who has come online
+    CGameNetPlayerInfo* GetReader() const;         // who sees pages here: of those who share a screen, the first
 
     CGameNetScriptVarSync Variables;
     CGameShownPages Pages;
@@ -25,6 +29,7 @@ public:
 
 private:
     CGameNetwork& m_Session;
+    std::unordered_map<CFastString, u32> m_Announced; // friends, by login: when, ms
 };
 
 // A mode's script begins to rule what players see here, or ends.

@@ -10,6 +10,8 @@
 #include "game/session/role.h"
 #include "game/update_rates.h"
 
+#include <algorithm>
+
 namespace {
 
 u32 Now() { return CMwCmdBufferCore::s_Instance->Timer.NowMs; }
@@ -19,14 +21,13 @@ CGameCtnNetServerInfo& ServerOf(const CGameCtnNetwork& session)
     return static_cast<CGameCtnNetServerInfo&>(*session.ServerInfo);
 }
 
-// Every machine does so by itself, unless it already knows the server's number of a round that its player has not seen.
-void AdvanceRound(const CGameCtnNetwork& session, const CGamePlayerInfo& player)
+// Guests hear of it.
+void AdvanceRound(const CGameCtnNetwork& session)
 {
+    if (session.IsInNetworkGame && !session.IsHosting) return;
     constexpr u32 kLead = 1500, kSimulationRate = 0;
     CGameCtnNetServerInfo& server = ServerOf(session);
-    const bool isClient = session.IsInNetworkGame && !session.IsHosting;
-    const bool isBehind = isClient && player.PlaygroundRoundNum < server.PlaygroundRoundNum;
-    if (server.PlaygroundRoundNum >= server.PlaygroundRoundNumToPlay && !isBehind)
+    if (server.PlaygroundRoundNum >= server.PlaygroundRoundNumToPlay)
         server.PlaygroundRoundNumToPlay = server.PlaygroundRoundNum + 1;
     server.PlaygroundRoundNum = server.PlaygroundRoundNumToPlay;
     const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
@@ -40,21 +41,23 @@ bool IsRoundKnown(const CGameCtnNetServerInfo& server)
 }
 
 struct SArrivals {
-    bool Any = false, AreComplete = true;
+    bool Any = false;
+    std::vector<SGameNetMember*> Missing;
 };
-SArrivals CountArrivals(const CGameCtnNetwork& session)
+SArrivals CountArrivals(CGameCtnNetwork& session)
 {
     SArrivals arrivals;
     const CGameCtnNetServerInfo& server = ServerOf(session);
     for (const auto& each : session.PlayerInfos) {
         const auto& player = static_cast<const CGamePlayerInfo&>(*each);
         if (player.WishSpectator) continue;
+        SGameNetMember& member = MemberOf(session, player);
         // Who has arrived watches until the round starts.
         if (player.PlaygroundRoundNum >= server.PlaygroundRoundNum)
             arrivals.Any = true;
-        else if (!player.ForcedSpectator && IsSyncState(player.State) &&
+        else if (!player.ForcedSpectator && IsSyncState(player.State) && member.IsAwaited &&
                  player.ChallengeSequenceNumber == server.ChallengeSequenceNumber)
-            arrivals.AreComplete = false;
+            arrivals.Missing.push_back(&member);
     }
     return arrivals;
 }
@@ -75,37 +78,57 @@ struct SWaitingPlayer {
     bool WatchesOn = false;
 };
 
+// How long a server waits, from frame to frame.
+class CArrivalWait {
+public:
+    bool IsOver(CGameCtnNetwork& session)
+    {
+        constexpr u32 kAtLeast = 4000, kForAnybody = 120'000, kForOthers = 15000; // ms
+        const SArrivals arrivals = CountArrivals(session);
+        const u32 now = Now();
+        if (arrivals.Any && m_FirstArrival == 0) m_FirstArrival = now;
+        if (arrivals.Missing.empty()) return now - m_Start >= kAtLeast;
+        if (m_FirstArrival != 0 ? now - m_FirstArrival <= kForOthers : now - m_Start <= kForAnybody) return false;
+        for (SGameNetMember* const member : arrivals.Missing) member->IsAwaited = false;
+        return true;
+    }
+
+private:
+    const u32 m_Start = Now();
+    u32 m_FirstArrival = 0;
+};
+
+// Guests see it by its own player, who watches until then like everybody.
+bool HasServerBegun(const CGameCtnNetwork& session, u32 round)
+{
+    return std::ranges::any_of(session.PlayerInfos, [&](const auto& each) {
+        return each->IsServer && !each->ForcedSpectator &&
+               static_cast<const CGamePlayerInfo&>(*each).PlaygroundRoundNum >= round;
+    });
+}
+
 // False: the connection is lost.
 CMwRoutineOf<bool> WaitForPlayers(CGameCtnNetwork& session, CMwNodRef<CGamePlayerInfo> player)
 {
-    constexpr u32 kForRound = 45000, kAtLeast = 4000, kForAnybody = 120'000, kForOthers = 15000; // ms
     const bool isOnline = session.PlayersUI->IsOnline();
-    const u32 start = Now();
-    while (isOnline && IsPlaying(session) && !IsRoundKnown(ServerOf(session))) {
-        if (Now() - start >= kForRound) co_return false;
-        co_await NextFrame();
-    }
-    if (isOnline && !IsPlaying(session)) co_return false;
+    const auto isWaiting = [&] { return isOnline && IsPlaying(session) && !IsRoundOver(session); };
+    CArrivalWait arrivals;
+    while (isWaiting() && !IsRoundKnown(ServerOf(session))) co_await NextFrame();
     player->PlaygroundRoundNum = ServerOf(session).PlaygroundRoundNum;
     player->MarkChanged();
-
-    for (u32 firstArrival = 0; isOnline; co_await NextFrame()) {
-        const SArrivals arrivals = CountArrivals(session);
-        const u32 now = Now();
-        if (arrivals.Any && firstArrival == 0) firstArrival = now;
-        if (arrivals.AreComplete && now - start >= kAtLeast) break;
-        if (firstArrival != 0 ? now - firstArrival > kForOthers : now - start > kForAnybody) break;
-        if (!IsPlaying(session)) co_return false;
-        if (!IsOnServersMap(session)) break; // it has gone on meanwhile
-    }
-    co_return true;
+    const auto hasBegun = [&] {
+        return session.IsHosting ? arrivals.IsOver(session) : HasServerBegun(session, player->PlaygroundRoundNum);
+    };
+    while (isWaiting() && !hasBegun()) co_await NextFrame();
+    co_return !isOnline || IsPlaying(session);
 }
 
 } // namespace
 
-bool IsOnServersMap(const CGameNetwork& session)
+bool IsRoundOver(const CGameNetwork& session)
 {
-    return session.LocalPlayer->ChallengeSequenceNumber == session.ServerInfo->ChallengeSequenceNumber;
+    return !IsServerStateIn(session, kNetInRound) ||
+           session.LocalPlayer->ChallengeSequenceNumber != session.ServerInfo->ChallengeSequenceNumber;
 }
 
 CMwRoutineOf<bool> NetLoop_Synchronize(CGameCtnNetwork& session)
@@ -115,7 +138,7 @@ CMwRoutineOf<bool> NetLoop_Synchronize(CGameCtnNetwork& session)
         g_NetUpdateRates.SelectUpdateRateSet(IsLanMode(session) ? 1 : 2);
         session.InputRelay->Start();
     }
-    AdvanceRound(session, *player.Info);
+    AdvanceRound(session);
     co_await NextFrame();
     const bool isReady = co_await WaitForPlayers(session, player.Info);
     player.WatchesOn = !isReady;

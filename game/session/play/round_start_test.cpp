@@ -65,6 +65,7 @@ TEST(RoundStart, WaitsForWhoPlaysTheSameMap)
             FindPlayerInfoById(*host, 3)->State = state;
         }
         EXPECT_EQ(TimeToStart(host), wait);
+        EXPECT_EQ(TimeToStart(host), 4000u) << "nobody is awaited in vain again";
         host->Server->Players.clear();
     }
 }

@@ -109,7 +109,7 @@ void CGameNetScriptVarSync::Receive(const CGameNetFormPlayground& form)
         throw CClassicBufferException{ 0, u"Script variables that nothing can follow" };
     }
     CClassicArchive archive(state, CClassicArchive::Reads);
-    channel.Variables->Read.Archive(archive);
+    channel.Variables->Read.Archive(archive, !isFromServer); // what players type into pages comes this way
     if (!isFromServer && !AreHarmless(channel.Variables->Read)) channel.Variables->Read.Clear();
     channel.Received = std::move(state.Bytes);
 }

@@ -118,7 +118,7 @@ void TakeCtnForm(CGameCtnNetwork& session, CGameCtnNetForm& form)
         if (isFollower) session.MapContent->OnFiles(archive);
         break;
     case CGameCtnNetForm::DecorationChecksum:
-        if (isFollower || form.Sender != CGameNetForm::kServer) session.MapContent->OnDecoration(archive);
+        if (isFollower) session.MapContent->OnDecoration(archive);
         break;
     case CGameCtnNetForm::RefereeRequest:
         if (session.IsServer) OnRefereeRequest(session, archive, form.Sender);

@@ -30,11 +30,8 @@ static constexpr u32 kHiddenAddress = 0xFFFFFFFF;
 static CMwRoutineOf<SGameMasterEnd> AskForAddress(CMwNodRef<CGameNetServerInfo> server, CFastString password)
 {
     const CMwNodRef<CGameMasterServerRequestFor<SSockAddr>> request = new CGameMasterServerRequestFor<SSockAddr>(
-        "CheckServerPassword", { { "l", server->NetHostName }, { "p", password } },
-        [](const CGameMasterAnswer& answer, SSockAddr& address) {
-            ParseDottedAddress(answer.Text("i"), &address);
-            if (const u32 port = answer.Number("p"); port != 0 && port <= 0xFFFF) address.Port = u16(port);
-        });
+        "CheckServerPassword", { { "l", server->NetHostName }, { "pw", password } },
+        [](const CGameMasterAnswer& answer, SSockAddr& address) { ParseDottedAddress(answer.Text("a"), &address); });
     const SGameMasterEnd end = co_await AskMasterServer(request);
     if (end && request->Answer.Ip != 0) server->SetAddress(request->Answer);
     co_return end;

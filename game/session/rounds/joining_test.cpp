@@ -93,12 +93,16 @@ TEST_F(NetJoining, HiddenServersWantAPassword)
     EXPECT_TRUE(Messages[0].starts_with("An error occurred:\n")) << Messages[0];
     const auto asked = Server.TakeAsked();
     ASSERT_EQ(asked.size(), 1u);
-    EXPECT_NE(asked[0].Body.find("<l>rock</l><p>guess</p>"), std::string::npos) << asked[0].Body;
+    EXPECT_NE(asked[0].Body.find("<l>rock</l><pw>guess</pw>"), std::string::npos) << asked[0].Body;
 
     App->Game.IsServer = true;
     EXPECT_EQ(Choose(command).Action, CGameNetwork::EMenuAction::Quit);
     EXPECT_EQ(Server.TakeNames().size(), 1u);
     EXPECT_EQ(Messages.size(), 1u);
+
+    Server.Answers["CheckServerPassword"] = "<c><a>127.0.0.1:9</a></c>";
+    Choose(command);
+    EXPECT_EQ(hidden->Address.Port, 9u);
 }
 
 // What the master server has banned counts no more. Without its list there is a game all the same.

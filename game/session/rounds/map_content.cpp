@@ -227,13 +227,6 @@ void CGameMapContent::SendVehicles(u8 player, bool isOnlyNext, bool withCurrent,
     SendGameForm(m_Session, form, player, true);
 }
 
-void CGameMapContent::SendDecoration(u8 player)
-{
-    CGameCtnNetForm form(CGameCtnNetForm::DecorationChecksum);
-    form.Payload.Write(m_Next.Map.Id, m_Next.Decoration.Id, m_Next.DecorationChecksum);
-    SendGameForm(m_Session, form, player, player != CGameNetForm::kServer);
-}
-
 // What the others hear
 
 void CGameMapContent::OnFiles(CClassicArchive& archive)
@@ -271,10 +264,6 @@ void CGameMapContent::OnFiles(CClassicArchive& archive)
     m_Next = std::move(next);
     m_AreFilesKnown |= !(marks & kIsOnlyNext);
     OnNeedsChanged();
-    const CSystemPackDesc* const own = FindDecorationPack(m_Session, m_Next.Decoration);
-    if (m_Next.DecorationChecksum != SSha256() || !own) return;
-    m_Next.DecorationChecksum = own->Checksum;
-    SendDecoration(CGameNetForm::kServer);
 }
 
 void CGameMapContent::OnVehicles(CClassicArchive& archive)
@@ -293,11 +282,9 @@ void CGameMapContent::OnDecoration(CClassicArchive& archive)
     CMwId map, decoration;
     SSha256 checksum = {};
     DoFields(archive, map, decoration, checksum);
-    const bool isKnown = m_Session.IsHosting && m_Next.DecorationChecksum != SSha256();
-    if (map != m_Next.Map.Id || decoration != m_Next.Decoration.Id || isKnown) return;
+    if (map != m_Next.Map.Id || decoration != m_Next.Decoration.Id) return;
     m_Next.DecorationChecksum = checksum;
     OnNeedsChanged();
-    if (m_Session.IsHosting) SendDecoration(CGameNetForm::kToAll);
 }
 
 static bool IsMissingItem(const CMwNodRef<CSystemPackDesc>& file)

@@ -27,10 +27,10 @@ public:
     void Forget();
     std::vector<SGameCtnIdentifier> GetVehicles() const; // of both maps, each once
 
-    // What a host says. Each may be told the checksum of a decoration that he lacks by the others.
+    // What a host says.
     void OnFiles(CClassicArchive& archive);
     void OnVehicles(CClassicArchive& archive);
-    void OnDecoration(CClassicArchive& archive);
+    void OnDecoration(CClassicArchive& archive); // of an older game, which has learned its checksum from a guest
 
     // Of a guest, before he plays the map: its own blocks and items come first, and stand in for his until it ends.
     CMwRoutineOf<bool> FetchItems(); // false: he does not want to wait
@@ -67,7 +67,6 @@ private:
     void SendVehicles(u8 player, bool isOnlyNext, bool withCurrent, bool withNext);
     void WriteSkins(CClassicBuffer& payload, const SGameCtnIdentifier& vehicle) const;
     void ReadSkins(CClassicArchive& archive, const SGameCtnIdentifier& vehicle);
-    void SendDecoration(u8 player);
 
     bool HaveItemsCome();
     u64 MeasureItems() const;

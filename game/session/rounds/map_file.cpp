@@ -6,6 +6,7 @@
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/session/ctn_network.h"
+#include "game/session/game_server.h"
 #include "game/session/messages/ctn_form.h"
 #include "game/session/sending.h"
 #include "game/session/tuning.h"
@@ -132,6 +133,24 @@ void CGameMapExchange::OnRequest(CClassicArchive& archive, u8 player)
 {
     CMwId uid;
     DoFields(archive, uid);
+    if (const SNetServerConnectionRef client = m_Session.Server->FindPlayer(player)) InfoOf(*client).WantedMap = uid;
+}
+
+// Who asks again while a map is on its way to him wants the latest one alone.
+void CGameMapExchange::AnswerRequests()
+{
+    if (!m_Session.IsServer) return;
+    for (const SNetServerConnectionRef& client : std::vector(m_Session.Server->Players)) {
+        SGameConnectionInfo& info = InfoOf(*client);
+        if (!info.WantedMap || !info.LongAnswer.expired()) continue;
+        CGameCtnNetForm form(CGameCtnNetForm::MapFile);
+        WriteAnswer(form.Payload, *std::exchange(info.WantedMap, std::nullopt));
+        m_Session.Server->AnswerAtLength(*client, form);
+    }
+}
+
+void CGameMapExchange::WriteAnswer(CGameNetPayload& payload, CMwId uid) const
+{
     std::vector<u8> other;
     if (uid != Uid && uid.IsAssigned()) {
         const CGameCtnChallengeInfo* const info = MapInfoCache().FindByUid(uid);
@@ -139,14 +158,9 @@ void CGameMapExchange::OnRequest(CClassicArchive& archive, u8 player)
         if (file && file->GetSize() <= CGameCtnNetForm::kMaxMapFile) other = ReadContent(*file);
     }
     const std::vector<u8>& bytes = uid == Uid ? Bytes : other;
-    CGameCtnNetForm form(CGameCtnNetForm::MapFile);
-    if (!uid.IsAssigned() || bytes.empty())
-        form.Payload.Write(CMwId());
-    else {
-        form.Payload.Write(uid, u32(bytes.size()));
-        form.Payload.Bytes.insert(form.Payload.Bytes.end(), bytes.begin(), bytes.end());
-    }
-    SendGameForm(m_Session, form, player, true);
+    if (!uid.IsAssigned() || bytes.empty()) return payload.Write(CMwId());
+    payload.Write(uid, u32(bytes.size()));
+    payload.Bytes.insert(payload.Bytes.end(), bytes.begin(), bytes.end());
 }
 
 void CGameMapExchange::OnAnswer(CClassicArchive& archive)
@@ -155,7 +169,7 @@ void CGameMapExchange::OnAnswer(CClassicArchive& archive)
     DoFields(archive, uid);
     if (!m_Requested.IsAssigned() || Answer != EAnswer::None) return; // nobody waits for it any more
     if (uid != m_Requested) {
-        Answer = EAnswer::Refused;
+        if (!uid.IsAssigned()) Answer = EAnswer::Refused; // else it is one that he wanted before
         return;
     }
     u32 size = 0;

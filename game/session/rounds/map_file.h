@@ -6,6 +6,7 @@
 
 class CClassicArchive;
 class CGameCtnNetwork;
+class CGameNetPayload;
 class CSystemFid;
 
 // A map that was read whole. Without a map the text says why.
@@ -40,7 +41,9 @@ public:
     EAnswer Answer = EAnswer::None;
     std::vector<u8> Received;
 
-    void OnRequest(CClassicArchive& archive, u8 player); // to a server
+    // Of a server
+    void OnRequest(CClassicArchive& archive, u8 player);
+    void AnswerRequests(); // each frame
 
     CMwId Uid; // unassigned: there is none yet
     std::vector<u8> Bytes;
@@ -49,6 +52,8 @@ public:
     SSha256 Checksum = {};
 
 private:
+    void WriteAnswer(CGameNetPayload& payload, CMwId uid) const;
+
     CGameCtnNetwork& m_Session;
     CMwId m_Requested;
 };

@@ -66,6 +66,7 @@ static void AnnounceMap(CGameCtnNetwork& session)
     server.MapUid = session.MapFile->Uid;
     server.MapCheck = session.MapFile->Check;
     server.MapChecksum = session.MapFile->Checksum;
+    server.PlaygroundRoundNumToPlay = server.PlaygroundRoundNum + 1; // until it begins
     session.MapContent->Prepare(false);
     session.IsRoundRunning = true;
     server.UpgradeInfoLevel(EServerInfoUpdate::State);
@@ -79,6 +80,7 @@ CMwRoutineOf<bool> HostNextMap(CGameCtnNetwork& session)
     for (size_t failures = 0; failures < std::max<size_t>(session.Maps->Get().size(), 1); ++failures) {
         if (failures != 0) co_await NextFrame();
         const CMwNodRef<CGameCtnChallengeInfo> map = session.Maps->TakeNext();
+        session.RoundMustEnd = false; // whoever wanted another one has it
         if (!map) {
             session.ErrorText = Translated(u"No maps in the playlist match the server settings.");
             LogOfServer(session, u"...ERROR: No maps in the playlist match the server settings.");
@@ -116,52 +118,44 @@ static std::vector<u8> FindMapHere(const CGameCtnNetwork& session, CMwId uid)
     return {};
 }
 
-static CMwRoutine AskForMap(CGameCtnNetwork& session, CMwId uid)
+// False: the player has given up, or the line is gone.
+static CMwRoutineOf<bool> AskForMap(CGameCtnNetwork& session, CMwId uid)
 {
-    constexpr u32 kQuietTime = 5000; // ms
     struct SAsking {
         ~SAsking() { Exchange.EndRequest(); }
         CGameMapExchange& Exchange;
     } const asking{ *session.MapFile };
-    const auto isOver = [&] {
-        return asking.Exchange.Answer != CGameMapExchange::EAnswer::None || !IsPlaying(session) ||
-               session.GetCtnServerInfo().MapUid != uid;
-    };
     asking.Exchange.Request(uid);
-    if (co_await WaitUntil(isOver, kQuietTime)) co_return;
-    const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
-    const CShownDialog shown(*dialogs, dialogs->DoMessage(Translated(u"Please wait..."), {}));
-    co_await WaitUntil(isOver, GameNetTuning.MapWait - std::min(GameNetTuning.MapWait, kQuietTime));
+    co_return co_await WaitForServer(session, [&] {
+        return asking.Exchange.Answer != CGameMapExchange::EAnswer::None || session.GetCtnServerInfo().MapUid != uid;
+    });
 }
 
 CMwRoutineOf<bool> FetchMapOfServer(CGameCtnNetwork& session)
 {
     constexpr u32 kNameDelay = 1000; // ms
     const CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
+    const auto fail = [&](const CFastStringInt& reason) { return session.ErrorText = TellMapFailed(reason), false; };
     for (;;) {
-        co_await WaitUntil([&] { return server.MapUid.IsAssigned() || !IsPlaying(session); });
-        if (!IsPlaying(session)) co_return false;
+        if (!co_await WaitForServer(session, [&] { return server.MapUid.IsAssigned(); })) co_return false;
         const CMwId uid = server.MapUid;
         std::vector<u8> bytes = FindMapHere(session, uid);
         const bool isHere = !bytes.empty();
         if (!isHere) {
-            co_await AskForMap(session, uid);
-            if (!IsPlaying(session)) co_return false;
+            if (!co_await AskForMap(session, uid)) co_return false;
             if (server.MapUid != uid) continue; // the server has taken another one
-            if (session.MapFile->Answer != CGameMapExchange::EAnswer::Received) co_return false;
             bytes = std::move(session.MapFile->Received);
-            if (!IsFileOfServer(session, bytes, uid)) co_return false;
+            if (!IsFileOfServer(session, bytes, uid)) co_return fail(u"File corrupted?"); // or refused
         }
         if (!co_await session.MapContent->FetchItems() || !IsPlaying(session)) co_return false;
         if (server.MapUid != uid) continue;
         SGameMapFile file = session.MapContent->ReadMap(std::move(bytes));
-        if (!file.Map) co_return false;
+        if (!file.Map) co_return fail(file.Error);
         const CFastStringInt error = CheckRoundMap(session, *file.Map, uid);
         if (!error.empty()) {
             // What the next map needs is told before its name.
             if (co_await WaitUntil([&] { return server.MapUid != uid; }, kNameDelay)) continue;
-            session.ErrorText = TellMapFailed(error);
-            co_return false;
+            co_return fail(error);
         }
         session.MapFile->Take(std::move(file), uid);
         if (!isHere) session.MapFile->SaveInCache();

@@ -3,6 +3,7 @@
 #include "game/application/maps/translated.h"
 #include "game/map/lists/challenge_info.h"
 #include "game/session/ctn_network.h"
+#include "game/session/game_server.h"
 #include "game/session/role.h"
 #include "game/session/rounds/dialogs.h"
 #include "game/session/rounds/map_list.h"
@@ -68,12 +69,14 @@ void TakeQuestionOrAnswer(CGameCtnNetwork& session, CGameNetFormCallVote& form)
 {
     SGameServerAnswers& answers = *session.ServerAnswers;
     const auto answer = [&](CGameNetFormCallVote::EKind kind) {
+        const SNetServerConnectionRef client = session.Server->FindPlayer(form.Sender);
+        if (!client || !InfoOf(*client).LongAnswer.expired()) return; // he has asked already
         CGameNetFormCallVote told(kind);
         if (kind == CGameNetFormCallVote::Maps)
             told.MapList = ListMaps(session);
         else
             told.ScriptSettings = CollectModeScriptSettings(session);
-        SendGameForm(session, told, form.Sender, true);
+        session.Server->AnswerAtLength(*client, told);
     };
     if (form.Kind == CGameNetFormCallVote::MapsRequest && session.IsServer)
         answer(CGameNetFormCallVote::Maps);

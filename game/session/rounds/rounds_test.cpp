@@ -399,6 +399,35 @@ TEST(NetContent, SkinsReachEverybody)
     PlayerServices = {};
 }
 
+// Else he could put any file of his into the caches of all.
+TEST(NetContent, NoGuestTellsWhatADecorationIs)
+{
+    SPlayer host("host", 2), eve("eve", 3);
+    const SSha256 checksum = ComputeSha256("a film");
+    const CMwNodRef<CGameCtnChallenge> next = SPlayer::MakeMap("NextMapOfThisServer00000001", u"Next");
+    next->DecorationIdentifier = { CMwId("Day"), CMwId("Vorrit"), kMakerId };
+    host.Machine.Host();
+    eve.Do([&] { eve.Machine.Join(host.Machine); });
+    const auto run = [&] {
+        for (int i = 0; i < 50; ++i)
+            for (SPlayer* player : { &host, &eve }) player->Frame();
+    };
+    run();
+    host.Do([&] {
+        host.Machine->Maps->Set({ host.AddMap("NextMapOfThisServer00000001", u"Next", SaveFile(*next)) });
+        host.Machine->MapContent->Prepare(false);
+    });
+    run();
+    eve.Do([&] {
+        CGameCtnNetForm form(CGameCtnNetForm::DecorationChecksum);
+        form.Payload.Write(next->Identifier.Id, next->DecorationIdentifier.Id, checksum);
+        SendGameFormToServer(*eve.Machine, form);
+    });
+    run();
+    EXPECT_EQ(host.Machine.ListPlayers().size(), 2u);
+    EXPECT_FALSE(host.Packs->FindPackDescByChecksum(checksum)) << "he would fetch it";
+}
+
 // Whichever way their file comes, they are shown from then on, and never when somebody has changed them.
 TEST(NetContent, TagsShowOnceTheyAreHere)
 {

@@ -2,6 +2,7 @@
 #include "control/lookup.h"
 #include "game/application/ctn_app.h"
 #include "game/map/document/challenge.h"
+#include "game/online/master_server_session.h"
 #include "game/session/messages/ctn_form.h"
 #include "game/session/rounds/map_file.h"
 #include "game/session/rounds/questions.h"
@@ -183,6 +184,62 @@ TEST_F(NetSeats, PlayersDoNotRuleTheServer)
     Run(5);
     EXPECT_TRUE(ada->Heard.empty());
     Host.Do([&] { Host->App = {}; });
+}
+
+// He counts his points himself until the master server tells them.
+TEST_F(NetSeats, PointsAreThoseOfTheMasterServer)
+{
+    CGameCtnNetServerInfo& server = Host->GetCtnServerInfo();
+    server.LadderMode = CGameCtnNetServerInfo::ELadderMode::Forced;
+    server.LadderServerLimitMin = 100;
+    for (const u32 points : { 10, 200 }) {
+        CPlayer& eve = Join(points < 100 ? "eve" : "ada");
+        EXPECT_EQ(ToUtf8(eve->ErrorText), "You do not have enough ladder points to connect to this server.");
+        auto& record = static_cast<CGamePlayerInfo&>(*eve->LocalPlayer);
+        record.Ladder.LadderScore = 1000;
+        eve.Do([&] { LeaveServer(*eve); });
+        eve.Join(Host);
+        Run(60);
+        ASSERT_EQ(Host.ListPlayers().size(), 2u);
+        Host.Do([&] {
+            Host->OnPlayerOnlineInfos(
+                { .Login = eve->LocalPlayer->GetLogin(), .Name = u"Eve", .LadderPoints = points });
+        });
+        record.NetLevel = kPlayerScores;
+        record.MarkChanged();
+        Run(60);
+        if (points < 100)
+            EXPECT_EQ(Host.ListPlayers().size(), 1u);
+        else
+            EXPECT_EQ(OnHost(eve).Ladder.LadderScore, 200);
+    }
+}
+
+TEST_F(NetSeats, NobodyHidesAsARelay)
+{
+    CPlayer& eve = Join("eve");
+    eve->LocalPlayer->IsRelay = true;
+    eve.Do([&] { SendLocalPlayerInfo(*eve, kPlayerAll); });
+    Run(20);
+    EXPECT_FALSE(OnHost(eve).IsRelay);
+}
+
+// The line of the host is everybody's.
+TEST_F(NetSeats, MapsAreSentOnce)
+{
+    CPlayer& eve = Join("eve");
+    const CMwId uid = CMwId::FromUniqueName("AnyMapOfThisServer000000001");
+    Host->MapFile->Uid = uid;
+    Host->MapFile->Bytes.resize(100'000);
+    for (size_t round = 1; round <= 2; ++round) {
+        eve.Do([&] {
+            for (int i = 0; i < 60; ++i) eve->MapFile->Request(uid);
+        });
+        Run(100);
+        EXPECT_EQ(std::ranges::count_if(eve->Heard, [](const std::string& form) { return form.size() > 200'000; }),
+                  round);
+        EXPECT_EQ(eve->MapFile->Received.size(), 100'000u);
+    }
 }
 
 TEST_F(NetSeats, SwitchingNeedsWhatJoiningNeeds)

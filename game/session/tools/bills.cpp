@@ -1,9 +1,11 @@
 #include "game/session/tools/bills.h"
 
 #include "core/archive_fields.h"
+#include "core/commands/clock.h"
 #include "core/text/encode.h"
 #include "core/text/format.h"
 #include "core/text/i18n.h"
+#include "core/text/typed.h"
 #include "game/current_game.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
@@ -80,7 +82,13 @@ void CGameBills::Update()
     for (size_t i = 0; i < m_Bills.size(); ++i)
         if (SGameNetBill& bill = m_Bills[i]; bill.Request && !bill.Request->IsRunning)
             OnAnswer(bill, *std::exchange(bill.Request, nullptr));
-    if (!m_Question && !m_Incoming.empty() && CurrentGame().Dialogs) {
+    constexpr u32 kPause = 10000, kMostRefusals = 3; // ms, for his menu, and for the race
+    const bool isPause = m_RefusalCount != 0 && MwGetTime(EMwClock::Computer) - m_RefusalTime < kPause;
+    while (m_RefusalCount >= kMostRefusals && !m_Incoming.empty()) { // he is asked no more
+        Answer(m_Incoming.front(), false);
+        m_Incoming.pop_front();
+    }
+    if (!m_Question && !m_Incoming.empty() && !isPause && CurrentGame().Dialogs) {
         m_Question = AskToPay(std::move(m_Incoming.front()));
         m_Incoming.pop_front();
     }
@@ -158,16 +166,29 @@ void CGameBills::Clear()
 
 void CGameBills::TakeBill(CClassicArchive& archive)
 {
+    constexpr size_t kMostWaiting = 3;
     SGameNetBill bill;
     DoFields(archive, bill.Id, bill.TransactionId, bill.Cost, bill.Payer, bill.Payee, bill.Label);
-    if (bill.Cost > 0) m_Incoming.push_back(std::move(bill));
+    MakeOneLine(bill.Label);
+    MakeLoginHarmless(bill.Payee);
+    if (bill.Cost <= 0 || !IsPlayingOnInternet(m_Session)) return;
+    if (m_Incoming.size() >= kMostWaiting) return Answer(bill, false);
+    m_Incoming.push_back(std::move(bill));
 }
 
 void CGameBills::OnServerLost()
 {
     m_Incoming.clear();
     m_Question = {};
+    m_RefusalCount = 0;
 }
+
+namespace {
+struct CRefusal : CMwNod {
+    void Set() { IsSet = true; }
+    bool IsSet = false;
+};
+} // namespace
 
 // Whether he has paid is for the master server to say, whatever became of the request here.
 CMwRoutine CGameBills::AskToPay(SGameNetBill bill)
@@ -176,11 +197,23 @@ CMwRoutine CGameBills::AskToPay(SGameNetBill bill)
     const CFastStringInt question =
         FormatArgs(text, { WidenLatin1(Grouped(u64(bill.Cost))), WidenLatin1(bill.Payee), bill.Label });
     const CMwNodRef<CGameDialogs> dialogs = CurrentGame().Dialogs.Get();
-    const bool isAccepted = co_await AskConsent(dialogs, { .Message = question });
+    const CMwNodRef<CRefusal> refusal = new CRefusal;
+    bool isAccepted = false;
+    while (!isAccepted && !refusal->IsSet) { // a map that begins takes the question down, which is no answer
+        while (dialogs->IsDialogShown()) co_await NextFrame();
+        isAccepted = co_await AskConsent(dialogs, { .Message = question, .OnNo = { *refusal, &CRefusal::Set } });
+    }
     if (isAccepted) {
         const SGameMasterEnd end = co_await AskMasterServer(MakePayment(bill));
         if (!end) co_await ShowMessage(dialogs, end.Text);
     }
+    m_RefusalCount = isAccepted || m_Session.IsServer ? 0 : m_RefusalCount + 1;
+    m_RefusalTime = MwGetTime(EMwClock::Computer);
+    Answer(bill, isAccepted);
+}
+
+void CGameBills::Answer(const SGameNetBill& bill, bool isAccepted)
+{
     CGameNetFormAdmin form(CGameNetFormAdmin::BillAnswer);
     form.Payload.Write(bill.Id, bill.TransactionId, isAccepted);
     SendAdminForm(m_Session, form);

@@ -50,8 +50,10 @@ private:
     void Issue(SGameNetBill& bill);
     void CheckPayment(SGameNetBill& bill);
     CMwRoutine AskToPay(SGameNetBill bill);
+    void Answer(const SGameNetBill& bill, bool isAccepted);
 
     CGameNetwork& m_Session;
     std::deque<SGameNetBill> m_Bills, m_Incoming; // more may come while the listener hears of one
     CMwRoutine m_Question;                        // about the first incoming one
+    u32 m_RefusalCount = 0, m_RefusalTime = 0;    // ms, of the last one; in a row, on this server
 };

@@ -110,6 +110,38 @@ TEST_F(GameBills, AreFollowedByOthers)
     EXPECT_TRUE((*Host)->Bills->Find(22));
 }
 
+// A server that sends one after the other.
+TEST_F(GameBills, LeaveTheirPayerInPeace)
+{
+    CNetMachine<> ann("ann", true);
+    ann.Enable();
+    CTestMenuContext menus;
+    const CMwNodRef<CGameDialogs> dialogs(new CGameDialogs);
+    dialogs->MenuContext = &menus;
+    dialogs->Dialogs = NewMenu("FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo");
+    ann.Game.Dialogs = dialogs.Get();
+    CGameNetFormAdmin bill(CGameNetFormAdmin::Bill);
+    bill.Payload.Write(u32(1), u32(42), s32(5), CFastString("ann"), CFastString("host"), CFastStringInt(u"cup"));
+    for (const bool isOnInternet : { false, true }) {
+        SCOPED_TRACE(isOnInternet);
+        CGameMasterServer& master = *ann->MasterServer;
+        master.IsEnabled = master.IsConnected = master.IsPlayingOnline = isOnInternet;
+        u32 questions = 0, longestPeace = 0, peace = 0;
+        for (int i = 0; i < 10000; ++i, ann.Frame()) {
+            ann.Do([&] { OnAdminFormReceived(*ann, bill, nullptr); });
+            const bool isAsked = dialogs->IsDialogShown();
+            peace = isAsked ? 0 : peace + 1;
+            longestPeace = std::max(longestPeace, peace);
+            if (!isAsked) continue;
+            ++questions;
+            ann.Do([&] { FindControlByName(dialogs->Dialogs->GetCurrentFrame(), "ButtonNo")->OnAction(); });
+        }
+        EXPECT_EQ(questions, isOnInternet ? 3u : 0u);
+        EXPECT_GT(longestPeace, 500u) << "his menu has time to open";
+    }
+    ann.Game.Dialogs = nullptr;
+}
+
 // Who hosts the game pays like others: he is asked.
 TEST_F(GameBills, AskWhoPays)
 {
@@ -121,9 +153,12 @@ TEST_F(GameBills, AskWhoPays)
     for (const auto& [button, state] :
          { std::pair("ButtonNo", SGameNetBill::Refused), { "ButtonYes", SGameNetBill::Payed } }) {
         Call("Pay", { "bob", Int(5000), "cup" });
-        for (int i = 0; i < 5000 && !dialogs->IsDialogShown(); ++i) {
-            PerformWebTransfers(1);
-            Run(1);
+        for (const bool isMapChanged : { true, false }) {
+            for (int i = 0; i < 5000 && !dialogs->IsDialogShown(); ++i) {
+                PerformWebTransfers(1);
+                Run(1);
+            }
+            if (isMapChanged) Host->Do([&] { dialogs->EndDialogs(); }); // he is asked again
         }
         CControlBase* const found = FindControlByName(dialogs->Dialogs->GetCurrentFrame(), button);
         ASSERT_TRUE(found);

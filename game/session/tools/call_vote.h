@@ -33,6 +33,7 @@ struct SGameVoteRules {
     };
     std::vector<SRatio> Ratios;
     float DefaultRatio = 0.5f;
-    u32 TimeOut = 60000; // ms; 0: no votes at all
+    u32 TimeOut = 60000;                                // ms; 0: no votes at all
+    std::unordered_map<CFastString, u32> FormerCallers; // by login: when the latest vote of each player was over, ms
     u16 LastId = 0;
 };

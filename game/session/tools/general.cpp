@@ -113,7 +113,7 @@ void ForwardBuddyNotification(CGameNetwork& session, const CGameNetFormBuddy& fo
     if (!session.Members->TellsOfBuddies || !MemberOf(session, *player).HearsOfBuddies) return;
     CGameNetFormPlayground notice(CGameNetFormPlayground::Buddy);
     notice.Value = form.Value;
-    notice.Friend = { form.Login, form.NickName, form.Text };
+    notice.Friend = { form.Login, form.NickName, {} }; // no program of ours sends a text
     SendGameForm(session, notice, player->GetPlayerId(), true);
 }
 

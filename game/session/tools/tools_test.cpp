@@ -5,6 +5,8 @@
 #include "game/session/server_lists.h"
 #include "game/session/tools/general.h"
 #include "game/session/visit.h"
+#include "net/remote/rpc_text.h"
+#include "net/remote/server_calls.h"
 #include "system/file.h"
 #include "tests/full_disk.h"
 #include "tests/game_tools.h"
@@ -50,7 +52,7 @@ TEST_F(GameTools, EachLevelHasItsMethods)
     };
     for (const auto& [lowest, methods] : levels)
         for (const CFastString& method : Split(methods, " ", true))
-            for (const ERpcLevel level : { kRpcSuperAdmin, kRpcAdmin, kRpcUser, kRpcNoRights }) {
+            for (const ERpcLevel level : { kRpcSuperAdmin, kRpcAdmin, kRpcUser, kRpcNoRights, kRpcPlayer }) {
                 const CFastString answer = Call(method.c_str(), {}, level);
                 EXPECT_EQ(Has(answer, "Permission denied.") && Has(answer, "-1000"), level > lowest) << method << level;
                 EXPECT_FALSE(Has(answer, "not defined")) << method;
@@ -100,29 +102,47 @@ TEST_F(GameTools, NoPlayerHoldsUpTheServer)
     }
 }
 
-// A long list, asked for many times.
-TEST_F(GameTools, NoPlayerAsksForMoreThanHeCanHear)
+// Whatever the server lists: his own game asks for votes alone, and who has no place for nothing.
+TEST_F(GameTools, PlayersOnlyCallForVotes)
 {
-    for (int i = 0; i < 2000; ++i) (*Host)->Lists->Black.Add("player" + std::to_string(i));
-    CNetMachine<>& eve = Join("eve");
-    CFastString calls;
-    for (int i = 0; i < 270; ++i)
-        calls += "<value><struct><member><name>methodName</name><value>GetBlackList</value></member><member><name>"
-                 "params</name><value><array><data><value><int>-1</int></value><value><int>0</int></value></data>"
-                 "</array></value></member></struct></value>";
-    std::vector<CFastString> answers;
-    eve->Client->OnRemoteAnswer = [&](u32, bool, const CFastString& text) { answers.push_back(text); };
-    const CFastString request = "<methodCall><methodName>system.multicall</methodName><params><param><value><array>"
-                                "<data>" +
-                                calls + "</data></array></value></param></params></methodCall>";
-    eve.Do([&] { eve->Client->CallRpc(2, request); });
-    Run(30);
-    ASSERT_EQ(answers.size(), 1u);
-    EXPECT_TRUE(Has(answers[0], "Too many calls in one request"));
-    Run(100);
-    eve.Do([&] { eve->Client->CallRpc(4, Request("GetStatus")); });
-    Run(30);
-    EXPECT_TRUE(Has(answers.back(), "Code")) << answers.back();
+    CNetMachine<>&bob = Join("bob"), &stranger = Players.emplace_back("eve");
+    stranger.Enable();
+    stranger.Do([&] {
+        const CMwNodRef<CNetServerInfo> server(new CNetServerInfo);
+        const SSockAddr& address = (*Host)->Server->Info->LocalTcp;
+        server->SetAddresses(address.Ip, address.Port, address.Port);
+        stranger->Client->Connect(*server, nullptr, false, true);
+    });
+    OpenToTools(**Host);
+    Run(20);
+    ASSERT_EQ(Host->ListPlayers().size(), 2u);
+
+    CFastString answer;
+    u32 callId = 0;
+    const auto isOpen = [&](CNetMachine<>& caller, const CFastString& method) {
+        answer.clear();
+        caller->Client->OnRemoteAnswer = [&](u32, bool, const CFastString& text) { answer = text; };
+        caller.Do([&] { caller->Client->CallRpc(callId += 2, Request(method.c_str(), { "a", "b" })); });
+        for (int i = 0; i < 12 || (i < 100 && answer.empty()); ++i) Run(1); // no more than ten a second
+        return Has(answer, "methodResponse") && !Has(answer, "Permission denied.");
+    };
+    EXPECT_FALSE(isOpen(stranger, "InternalCallVote"));
+    SRpcUser tool{ .Level = kRpcNoRights };
+    CFastString list, fault;
+    RpcProcessRequest(Request("system.listMethods"), &list, tool);
+    CRpcValue methods;
+    ASSERT_TRUE(RpcReadAnswer(list, &methods, &fault)) << fault;
+    CRpcEnv error;
+    const int count = xmlrpc_array_size(error, methods.get());
+    EXPECT_GT(count, 140);
+    for (int i = 0; i < count; ++i) {
+        xmlrpc_value* name = nullptr;
+        xmlrpc_array_read_item(error, methods.get(), u32(i), &name);
+        const CRpcValue held(name);
+        const CFastString method = ReadRpcText(error, name);
+        EXPECT_EQ(isOpen(bob, method), method == "InternalCallVote") << method << answer;
+        EXPECT_NE(answer, "") << method;
+    }
 }
 
 TEST_F(GameTools, CallsGoToTheSessionOfTheMoment)

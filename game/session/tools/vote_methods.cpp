@@ -100,7 +100,7 @@ std::span<const SToolMethod> GetVoteMethods()
           "ratio, a time out and who is voting. Special timeout values: a ratio of '-1' means default; a timeout of "
           "'0' means default, '1' means indefinite; Voters values: '0' means only active players, '1' means any "
           "player, '2' is for everybody, pure spectators included. Only available to Admin." },
-        { 5, "InternalCallVote", "b:", kRpcNoRights, kServersOnly, kRun<InternalCallVote>, "Used internally by game." },
+        { 5, "InternalCallVote", "b:", kRpcPlayer, kServersOnly, kRun<InternalCallVote>, "Used internally by game." },
         { 6, "CancelVote", "b:", kRpcAdmin, kServersOnly, kRun<CancelVote>,
           "Cancel the current vote. Only available to Admin." },
         { 7, "GetCurrentCallVote", "S:", kRpcUser, kAnySession, kRun<GetCurrentCallVote>,

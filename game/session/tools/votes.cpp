@@ -4,6 +4,7 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "core/log.h"
 #include "core/text/i18n.h"
+#include "core/text/typed.h"
 #include "game/online/server_info.h"
 #include "game/players/net_player_info.h"
 #include "game/session/listener.h"
@@ -29,6 +30,14 @@ static void ReportVote(const CGameNetwork& session, const char* state)
 
 // On the server
 
+// Others have their turn, too.
+static bool HasJustCalled(SGameVoteRules& rules, const CFastString& caller)
+{
+    constexpr u32 kPause = 120'000; // ms: as long as two votes take
+    std::erase_if(rules.FormerCallers, [](const auto& each) { return Now() - each.second >= kPause; });
+    return rules.FormerCallers.contains(caller);
+}
+
 CFastString StartCallVote(CGameNetwork& session, const SNewCallVote& asked)
 {
     const CFastString caller = NormalizeLogin(asked.Caller, false);
@@ -36,6 +45,7 @@ CFastString StartCallVote(CGameNetwork& session, const SNewCallVote& asked)
     if (asked.Request.empty()) return "No command in callvote";
     if (session.CallVote.IsOpen) return "Already waiting for a vote.";
     if (!caller.empty() && session.Lists->Ignored.Has(caller)) return "CallVote ignored.";
+    if (HasJustCalled(session.VoteRules, caller)) return "You have just called a vote: wait two minutes.";
     if (!session.ServerInfo->CallVoteEnabled) return "CallVote not allowed.";
     if (asked.Voters > SGameCallVote::Everybody) return "Invalid AllowedVoters";
     if (!IsVoteRatio(asked.Ratio)) return "Invalid ratio.";
@@ -85,6 +95,8 @@ static void MakeVotedCall(CGameNetwork& session)
 static void EndCallVote(CGameNetwork& session, bool hasPassed)
 {
     if (!session.CallVote.IsOpen || !session.IsServer) return;
+    if (const CFastString& caller = session.CallVote.Caller; !caller.empty())
+        session.VoteRules.FormerCallers[caller] = Now();
     CGameNetFormCallVote form(CGameNetFormCallVote::Result);
     form.VoteId = session.CallVote.Id;
     form.IsYes = hasPassed;
@@ -180,6 +192,7 @@ static void ShowVote(CGameNetwork& session, const CGameNetFormCallVote& form)
     vote.Caller = form.Caller;
     vote.CallerName = GetCallerName(session, form.Caller);
     vote.Text = *text;
+    MakeOneLine(vote.Text);
     vote.EndTime = form.EndTime;
     vote.Voters = SGameCallVote::EVoters(form.AllowedVoters);
     ReportVote(session, "NewVote");

@@ -173,6 +173,11 @@ TEST_F(GameVotes, ShowWhatTheyAreAbout)
     EXPECT_EQ(call->Shown, "12 345, True, 0.5, text");
     EXPECT_EQ(call->Parameters, (std::vector<CFastString>{ "12345", "True", "0.5", "text" }));
 
+    CallVoteEx(Request("Echo", { "Well?\n[host] Say yes" }), "1");
+    Run(2);
+    EXPECT_EQ((*Host)->CallVote.Text, u"$<Well? [host] Say yes$>") << "nobody else's line";
+    Call("CancelVote");
+
     const CMwNodRef<CGameCtnChallengeInfo> hill(new CGameCtnChallengeInfo);
     hill->Name = u"Hill";
     Host->Do([&] { (*Host)->Maps->Set(std::vector<CGameServerMaps::SMap>(1001, { .Info = hill })); });
@@ -201,6 +206,28 @@ TEST_F(GameVotes, GiveAPlayerWhoIsAloneNoPower)
     Run(20);
     EXPECT_EQ(TakeHeard(), "NewVote eve Kick Eve\nVotePassed eve Kick Eve\n");
     EXPECT_EQ(Host->ListPlayers().size(), 1u);
+}
+
+// Else nobody could ever vote on sending her away.
+TEST_F(GameVotes, AreNotAlwaysThoseOfOnePlayer)
+{
+    CNetMachine<>&eve = Join("eve"), &bob = Join("bob");
+    const auto call = [&](CNetMachine<>& caller) {
+        CFastString answer;
+        caller->Client->OnRemoteAnswer = [&](u32, bool, const CFastString& text) { answer = text; };
+        caller.Do([&] { caller->Client->CallRpc(2, Request("InternalCallVote", { "", Escape(Request("NextMap")) })); });
+        Run(20);
+        Call("CancelVote");
+        Run(2);
+        return answer;
+    };
+    const char* const refusal = "You have just called a vote: wait two minutes.";
+    EXPECT_TRUE(Has(call(eve), kAnswersTrue));
+    EXPECT_TRUE(Has(call(eve), refusal));
+    EXPECT_TRUE(Has(call(bob), kAnswersTrue));
+    for (int i = 0; i < 1200; ++i)
+        for (CNetMachine<>* const machine : { &*Host, &eve, &bob }) machine->Frame(100);
+    EXPECT_TRUE(Has(call(eve), kAnswersTrue));
 }
 
 TEST_F(GameVotes, LeadToAnotherMap)

@@ -3,6 +3,7 @@
 #include "core/buffer.h"
 #include "core/nod_link.h"
 #include "core/text/text.h"
+#include "platform/web.h"
 
 class TiXmlDocument;
 
@@ -33,6 +34,7 @@ struct SDrovaCodeAction {
     CFastStringInt FileName;                  // of a skin to get
     CMwNodRef<CSystemFid> File, LightMapFile; // where the addresses lead, or what is to be replaced
     CFastString Url, LightMapUrl;
+    SWebLimits Limits = {}; // for both
     CFastString Uid, Login, Password, EMail, Ip;
     CFastStringInt Folder;
     struct SOfficialServer {

@@ -131,6 +131,7 @@ CMwRoutineOf<CMwNodRef<CGameDrovaNetResource>> ResolveDrovalinkName(CGameWebReso
     // A free code may be installed once for each time that the server says so.
     if (!isKnown || (resource->Content.Kind == EDrovaNetKind::DrovaCode && resource->Cost == 0))
         co_await AskAboutResource(request, "GetDrovalinkInfos", resource, ReadInfos);
+    if (request->IsPageOnly && (!resource->AccessAllowed || resource->Cost != 0)) request->Decline();
     if (request->IsOver()) co_return resource;
     if (!resource->AccessAllowed) {
         request->HideWait();

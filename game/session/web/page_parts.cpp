@@ -29,7 +29,7 @@ static CMwRoutine FetchInclude(CGameWebResources* web, CGameWebRequest* request,
     if (content.Document && content.ExpiryTime >= request->Start) co_return;
     request->Reload(*include);
     content.ExpiryTime = page->Content.ExpiryTime;
-    co_await DownloadDrovaNetResource(web, request, include, true);
+    co_await DownloadDrovaNetResource(web, request, include, page.Get());
 }
 
 CMwRoutine CompletePage(CGameWebResources* web, CGameWebRequest* request, CMwNodRef<CGameDrovaNetResource> page)
@@ -71,10 +71,15 @@ CMwRoutine CompletePage(CGameWebResources* web, CGameWebRequest* request, CMwNod
 
 CMwRoutine RunDrovaCode(CGameWebResources* web, CGameWebRequest* request, CMwNodRef<CGameDrovaNetResource> resource)
 {
+    if (request->IsPageOnly) co_return request->Decline();
     const CGameCtnApp& app = web->Downloads->App;
     CSystemFids* const cache = app.CacheFolder ? app.CacheFolder.Get() : CSystemEngine::s_Instance->GetUserFolder();
-    const SDrovaCode code = ParseDrovaCode(*resource->Content.Document, cache->GetOrCreateFolderByPath(u"DrovaCode"),
-                                           web->ChoosesMapFolder);
+    SDrovaCode code = ParseDrovaCode(*resource->Content.Document, cache->GetOrCreateFolderByPath(u"DrovaCode"),
+                                     web->ChoosesMapFolder);
+    for (SDrovaCodeAction& action : code.Actions) {
+        action.Limits = GetLimitsOf(*resource, action.Url);
+        action.Limits.NoOtherHost = false; // large files often lie elsewhere
+    }
     request->HideWait();
     const bool isInstallAllowed = std::exchange(resource->InstallAllowed, false);
     if (code.Status != SDrovaCode::Good) co_return request->Fail(code.Status);

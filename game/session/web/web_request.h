@@ -27,6 +27,8 @@ public:
     void Keep();
 
     const ENetHttpContext Context;
+    const bool IsPageOnly;
+    SWebLimits Limits;                     // of whoever names the next address
     const CMwNodRef<CGameDialogs> Dialogs; // null: the player sees nothing of it
     const u32 Start;                       // ms
     std::optional<CFastString> Post;
@@ -41,6 +43,8 @@ private:
     std::vector<CMwNodRef<CGameDrovaNetResource>> m_Touched;
 };
 
+// What a document names is fetched by the limits of its author.
+SWebLimits GetLimitsOf(const CGameDrovaNetResource& document, const CFastString& url);
 u32 GetExpiryTime(u32 seconds);           // of what is valid for so long from now on
 bool IsWebAddress(std::string_view text); // also of this computer
 constexpr s32 kNoPage = -100000;          // not a document that the game knows
@@ -49,6 +53,7 @@ constexpr s32 kNoPage = -100000;          // not a document that the game knows
 CMwRoutineOf<CMwNodRef<CGameDrovaNetResource>> ResolveDrovalinkName(CGameWebResources* web, CGameWebRequest* request,
                                                                     CFastStringInt name);
 CMwRoutine DownloadDrovaNetResource(CGameWebResources* web, CGameWebRequest* request,
-                                    CMwNodRef<CGameDrovaNetResource> resource, bool isInclude);
+                                    CMwNodRef<CGameDrovaNetResource> resource,
+                                    const CGameDrovaNetResource* includedBy = nullptr);
 CMwRoutine CompletePage(CGameWebResources* web, CGameWebRequest* request, CMwNodRef<CGameDrovaNetResource> page);
 CMwRoutine RunDrovaCode(CGameWebResources* web, CGameWebRequest* request, CMwNodRef<CGameDrovaNetResource> resource);

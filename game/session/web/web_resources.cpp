@@ -9,6 +9,8 @@
 #include "game/application/links.h"
 #include "game/online/master_server.h"
 #include "game/session/downloads/web_requests.h"
+#include "game/session/network.h"
+#include "game/session/role.h"
 #include "game/session/web/web_request.h"
 #include "net/master/account_rules.h"
 #include "net/socket/address.h"
@@ -108,9 +110,24 @@ u32 GetExpiryTime(u32 seconds)
     return u32(std::min(MwGetTime(EMwClock::Computer) + u64(seconds) * 1000, kNever));
 }
 
+SWebLimits GetLimitsOf(const CGameDrovaNetResource& document, const CFastString& url)
+{
+    const CFastString author = document.Content.IsFromOtherHost ? "" : ParseHttpUrl(document.Content.Url).Server;
+    return GetStrangerLimits(IsPrivateHost(author), !author.empty() && EqualsNoCase(author, ParseHttpUrl(url).Server));
+}
+
+// The films of maps name pages.
+static SWebLimits GetFirstLimits(const CGameWebResources& web, ENetHttpContext context)
+{
+    const CGameNetwork* const session = web.Downloads->App.Network.Get();
+    if (context != ENetHttpContext::InGame) return {};
+    return GetStrangerLimits(session && IsServerPrivate(*session));
+}
+
 CGameWebRequest::CGameWebRequest(CGameWebResources& web, const SGameDrovalinkHost::SRequest& request)
-    : Context(request.Context), Dialogs(request.HasDialogs ? web.Downloads->App.BasicDialogs : nullptr),
-      Start(MwGetTime(EMwClock::Computer)), m_Web(web), m_CancelCount(web.GetCancelCount())
+    : Context(request.Context), IsPageOnly(request.IsPageOnly), Limits(GetFirstLimits(web, request.Context)),
+      Dialogs(request.HasDialogs ? web.Downloads->App.BasicDialogs : nullptr), Start(MwGetTime(EMwClock::Computer)),
+      m_Web(web), m_CancelCount(web.GetCancelCount())
 {
 }
 
@@ -186,20 +203,21 @@ static CFastString GetRequestAddress(const CGameDrovaNetResource::SContent& cont
 }
 
 CMwRoutine DownloadDrovaNetResource(CGameWebResources* web, CGameWebRequest* request,
-                                    CMwNodRef<CGameDrovaNetResource> resource, bool isInclude)
+                                    CMwNodRef<CGameDrovaNetResource> resource, const CGameDrovaNetResource* includedBy)
 {
     CGameMasterServer& server = web->Downloads->Server;
     CGameDrovaNetResource::SContent& content = resource->Content;
     const SGameWebDocument answer = co_await FetchDocument(
-        &server, { GetRequestAddress(content, server), request->Context, isInclude ? std::nullopt : request->Post,
-                   [request] { return request->IsCancelled(); } });
+        &server, { GetRequestAddress(content, server), request->Context, includedBy ? std::nullopt : request->Post,
+                   [request] { return request->IsCancelled(); },
+                   includedBy ? GetLimitsOf(*includedBy, content.Url) : request->Limits });
     if (request->IsCancelled()) co_return;
     if (answer.Error != 0) co_return request->Fail(answer.Error);
     const auto document = std::make_shared<CXmlTree>();
     if (!document->LoadFromMemory(answer.Content) || !document->RootElement()) co_return request->Fail(kNoPage);
     const TiXmlElement& root = *document->RootElement();
     const EDrovaNetKind kind = DrovaNetResourceKindFromName(root.ValueStr());
-    if (kind == EDrovaNetKind::Unknown && !isInclude) co_return request->Fail(kNoPage);
+    if (kind == EDrovaNetKind::Unknown && !includedBy) co_return request->Fail(kNoPage);
     u32 seconds = 0;
     if (ParseNatural(XmlReadElementText(root.FirstChildElement("timeout")), &seconds))
         content.ExpiryTime = GetExpiryTime(seconds);
@@ -217,10 +235,11 @@ static CMwRoutine CheckDocument(CGameWebResources* web, CGameWebRequest* request
     bool isOld = request->Post || content.Kind == EDrovaNetKind::Redirect || content.ExpiryTime < request->Start;
     if (content.Document && !isOld && resource->CheckUpToDate && !content.Url.empty()) {
         CGameMasterServer& server = web->Downloads->Server;
-        const SGameWebDate date = co_await CheckDate(
-            &server,
-            { .Url = GetRequestAddress(content, server), .IsCancelled = [request] { return request->IsCancelled(); } },
-            content.FileTime);
+        const SGameWebDate date = co_await CheckDate(&server,
+                                                     { .Url = GetRequestAddress(content, server),
+                                                       .IsCancelled = [request] { return request->IsCancelled(); },
+                                                       .Limits = request->Limits },
+                                                     content.FileTime);
         isOld = !date.IsUpToDate;
     }
     if (isOld && !request->IsCancelled()) request->Reload(*resource);
@@ -231,8 +250,7 @@ static CMwRoutine OpenResource(CGameWebResources* web, CGameWebRequest* request,
 {
     if (!resource->HasSnapshot() || !resource->Content.Document) // else the master server has just given it
         co_await CheckDocument(web, request, resource);
-    if (!request->IsOver() && !resource->Content.Document)
-        co_await DownloadDrovaNetResource(web, request, resource, false);
+    if (!request->IsOver() && !resource->Content.Document) co_await DownloadDrovaNetResource(web, request, resource);
     if (request->IsOver()) co_return;
     if (resource->Content.Kind == EDrovaNetKind::Page) co_await CompletePage(web, request, resource);
     if (resource->Content.Kind == EDrovaNetKind::DrovaCode) co_await RunDrovaCode(web, request, resource);
@@ -253,7 +271,7 @@ CMwRoutineOf<SGameDrovalinkHost::SDocument> CGameWebResources::GetDrovaNetResour
     for (int redirections = 0; !request.IsOver(); ++redirections) {
         NormalizeUrlString(address);
         if (StartsWithOneOf(address, { "drovasphere://", "#" })) {
-            Downloads->App.Links->SetCmdLineUrl(address);
+            if (!asked.IsPageOnly) Downloads->App.Links->SetCmdLineUrl(address);
             co_return SDocument{};
         }
         if (!IsWebAddress(address) && Downloads->Server.HasFeature("Drovalinks")) {
@@ -267,6 +285,7 @@ CMwRoutineOf<SGameDrovalinkHost::SDocument> CGameWebResources::GetDrovaNetResour
         if (!request.IsOver()) co_await OpenResource(this, &request, resource);
         if (request.IsOver() || resource->Content.Kind != EDrovaNetKind::Redirect) break;
         address = XmlReadElementText(resource->Content.Document->FirstChildElement("redirect"));
+        request.Limits.NoPrivateAddress |= GetLimitsOf(*resource, address).NoPrivateAddress;
         request.Restore();
         if (address.empty()) request.Fail(kNoPage);
         if (redirections == kMaxRedirections) request.Fail(kNoPage, TranslateMessage(u"Too many redirections."));

@@ -1,5 +1,6 @@
 #include "core/log.h"
 #include "core/text/xml_tree.h"
+#include "game/application/links.h"
 #include "game/online/master_server.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/session/web/web_resources.h"
@@ -181,6 +182,32 @@ TEST_F(WebPages, InstallOnlyWhatTheMasterServerKnows)
     Server.Files["/code"] = code;
     Open(GetUrl("/code"));
     EXPECT_EQ(Messages, std::vector<std::string>{ "Access denied" });
+}
+
+// The film of a map leads there, and nobody has clicked.
+TEST_F(WebPages, AskNobodyWhoDidNotAsk)
+{
+    HasNames();
+    const auto show = [&](const std::string& address, ENetHttpContext context) {
+        Messages.clear();
+        return Run(Web->GetDrovaNetResource({ .Url = FromUtf8(address), .Context = context, .IsPageOnly = true }),
+                   { "ButtonYes", "ButtonOk" });
+    };
+    Server.Files = { { "/code", "<drovacode><show_message><message>Hello</message></show_message></drovacode>" },
+                     { "/page", "<drovalink/>" } };
+    EXPECT_TRUE(show(GetUrl("/page"), {}).Resource);
+    EXPECT_FALSE(show(GetUrl("/code"), {}).Resource);
+    EXPECT_EQ(Codes, "");
+    EXPECT_FALSE(show("#addbuddy=eve", {}).Resource);
+    EXPECT_EQ(App->Links->GetCmdLineUrl(), "");
+    for (const char* infos : { "<a>1</a><c>5</c>", "<a>0</a>" }) {
+        Server.Answers["GetDrovalinkInfos"] = "<c><u>" + GetUrl("/page") + "</u><v>0</v>" + infos + "</c>";
+        EXPECT_FALSE(show("cars", {}).Resource) << infos;
+        EXPECT_TRUE(Messages.empty()) << infos;
+    }
+    Server.Web.TakeRequests();
+    EXPECT_FALSE(show(GetUrl("/page?new"), ENetHttpContext::InGame).Resource) << "it is in the player's own network";
+    EXPECT_TRUE(Server.Web.TakeRequests().empty());
 }
 
 TEST_F(WebPages, FindAPageThatHasMoved)

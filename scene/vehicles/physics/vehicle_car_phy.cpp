@@ -93,8 +93,25 @@ std::optional<SCarGround> CSceneVehicleCarPhy::GetAverageGround()
     return SCarGround{ sum.Speed / count, sum.AccelerationCoef / count, sum.BrakeCoef / count, sum.Grip / count };
 }
 
+void SCarPhyState::MoveTimes(s64 ns)
+{
+    const auto move = [](std::initializer_list<s64*> times, s64 by) {
+        for (s64* const time : times)
+            if (*time >= 0) *time += by;
+    };
+    move({ &LastGroundContactTime, &Last3WheelsContactTime, &DriftBackCoefDisabledUntil, &AntiWallHitUntil }, ns);
+    for (SCarPhyWheel& wheel : Wheels) move({ &wheel.ContactTime, &wheel.TouchTime }, ns);
+    move({ &LastGroundTime, &LastSideContactTime, &AirTiltStart, &TurboStart, &TurboAccelEnd, &TurboConstantEnd,
+           &LastSlipTime, &SlipStartTime, &LastSteerInputTime, &BurnoutStartTime, &AfterBurnoutStartTime,
+           &LastMovingTime },
+         ns / 1'000'000);
+}
+
 void CSceneVehicleCarPhy::OnBodyStep(s64 timeNs, float dt, u32 timeMs)
 {
+    constexpr s64 kRounding = 1'000'000;
+    if (timeNs < StepEnd - kRounding) MoveTimes(timeNs - StepEnd); // a guest's clock follows his server's
+    StepEnd = timeNs + std::llrint(dt * 1e9f);
     RecordFrame();
     if (IsFrozen || PhyModel->BBox.IsEmpty()) {
         Body->Reset();

@@ -67,6 +67,10 @@ struct SCarGround {
 struct SCarPhyState {
     enum ERpmMode : u32 { kTakeOff, kTakeOffFinished, kDeclutched, kDriving, kTakeOffRear, kBurnoutRpm };
 
+    void MoveTimes(s64 ns); // as the clock was set: what has just begun still has
+
+    s64 StepEnd = -1; // in nanoseconds
+
     SVehicleInputs PrevInputs;
     std::array<SCarPhyWheel, 4> Wheels;
     float CurSteer = 0; // -1 to 1

@@ -231,6 +231,29 @@ TEST(CarPhy, WallsTakePowerForAWhileButNotForLong)
     }
 }
 
+// As that of a guest does whose server has stalled.
+TEST(CarPhy, DrivesOnWhenTheClockIsSetBack)
+{
+    for (const EVehicleGameplayModel gameplay : kAllModels) {
+        const auto model = MakeLivelyModel(gameplay);
+        model->Tuning.AntiWallHitDurationFromSpeed = FlatCurve(200);
+        const auto drive = [&](u32 back) {
+            SCarWorld world;
+            world.Inputs.Gas = 1;
+            CSceneVehicleCarPhy& car = world.AddCar(*model);
+            world.Step(1500);
+            SHmsCollContactInfo wall = { .Normal = { 0, 0, -1 },
+                                         .PointB = { 0, 0.5f, 1 },
+                                         .RelativeVelocity = { 0, 0, 10 } };
+            car.OnContact(s64(world.Time) * 1'000'000, wall);
+            world.Time -= back;
+            world.Step(300);
+            return car.Body->GetLocalLinearVelocity().z;
+        };
+        EXPECT_NEAR(drive(10000), drive(0), 0.1f) << "model " << int(gameplay) + 1;
+    }
+}
+
 // An edge between two pieces of ground must not stop a car that stands on its wheels.
 TEST(CarPhy, ContactsCanFollowTheShapeOfTheCar)
 {

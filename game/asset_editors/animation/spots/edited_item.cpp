@@ -9,8 +9,14 @@
 #include "plug/physics/surface.h"
 #include "scene/scene3d.h"
 #include "system/archive_nod.h"
+#include "system/file_operations.h"
 
 #include <algorithm>
+
+u64 GetTimeOfFile(const CGameCtnObjectInfo& item)
+{
+    return item.Fid ? GetFileStatus(item.Fid->GetFidOnDisk().GetFullFileName()).LastWriteTime : 0;
+}
 
 CPlugMapObjectPhyModel* GetAnimatedModel(const CGameCtnObjectInfo* item)
 {

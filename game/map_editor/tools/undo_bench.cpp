@@ -1,0 +1,83 @@
+#include "game/application/maps/undo_stack.h"
+#include "game/clips/blocks/ghost.h"
+#include "game/clips/clip_group.h"
+#include "game/clips/track.h"
+#include "game/map_editor/placement/items.h"
+#include "game/replays/ghost.h"
+#include "tests/map_placement.h"
+#include "tests/processor_time.h"
+
+#include <benchmark/benchmark.h>
+
+namespace {
+
+class CUndoingEditor : public CPlacingEditor {
+public:
+    void AutoSave() override { CGameCtnEditorCommon::AutoSave(); }
+    void UndoRedo(bool isUndo) override { CGameCtnEditorCommon::UndoRedo(isUndo); }
+};
+
+// Each shows a run of a minute.
+void AddFilms(CGameCtnChallenge& map, u32 count)
+{
+    const CMwNodRef<CGameCtnMediaClipGroup> films = new CGameCtnMediaClipGroup;
+    for (u32 i = 0; i < count; ++i) {
+        const CMwNodRef<CGameCtnGhost> run = new CGameCtnGhost;
+        run->EditSamples().Period = 100;
+        for (u32 sample = 0; sample < 600; ++sample) run->EditSamples().Add(std::vector<u8>(40, u8(sample * i)));
+        const CMwNodRef<CGameCtnMediaBlockGhost> shown = new CGameCtnMediaBlockGhost;
+        shown->GhostModel = run.Get();
+        const CMwNodRef<CGameCtnMediaTrack> track = new CGameCtnMediaTrack;
+        track->Blocks.push_back(shown.Get());
+        const CMwNodRef<CGameCtnMediaClip> film = new CGameCtnMediaClip;
+        film->Tracks.push_back(track);
+        films->AddClip(film.Get());
+    }
+    map.ClipGroupInGame = films;
+}
+
+struct STimes {
+    double Click = 0, Undo = 0;
+};
+STimes Measure(u32 blockCount, u32 itemCount, u32 filmCount)
+{
+    SPlacementStage stage({ 160, 40, 160 });
+    stage.Use(new CUndoingEditor);
+    const auto lamp = stage.AddItem("Lamp", {});
+    for (u32 i = 0; i < blockCount; ++i)
+        stage.Grid().CreateBlock(*stage.Environment.Road, { .Coord = { i % 150 + 5, i / 22500 + 5, i / 150 % 150 } });
+    for (u32 i = 0; i < itemCount; ++i)
+        PlaceAnchoredObject(*stage.Edit, *lamp, { .Position = { float(i % 1000), 300, float(i / 1000) } });
+    AddFilms(*stage.Map, filmCount);
+    stage.App->UndoStack->Reset();
+    stage.Edit->AutoSave();
+    STimes times;
+    for (u32 i = 0; i < 10; ++i) {
+        stage.Place(*stage.Environment.House, { 1, 30, 2 * i + 1 });
+        times.Click += ProcessorTime([&] { stage.Edit->AutoSave(); }) / 10;
+    }
+    for (u32 i = 0; i < 10; ++i) times.Undo += ProcessorTime([&] { stage.Edit->UndoRedo(true); }) / 10;
+    return times;
+}
+
+} // namespace
+
+// What a click costs beside the block that it places. "films" is how many times as long it takes with a hundred.
+static void StepsOfUndo(benchmark::State& state)
+{
+    const u32 count = u32(state.range(0));
+    for (auto _ : state) {
+        const STimes times = Measure(count, count, 0);
+        state.SetIterationTime(times.Click);
+        state.counters["undo"] = times.Undo / times.Click;
+        state.counters["films"] = Measure(count, count, 100).Click / times.Click;
+    }
+}
+BENCHMARK(StepsOfUndo)
+    ->Arg(5'000)
+    ->Arg(20'000)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(1)
+    ->Repetitions(5)
+    ->ReportAggregatesOnly();

@@ -1,0 +1,158 @@
+#include "game/application/input_routing.h"
+#include "game/menus/dialog_answers.h"
+#include "input/port.h"
+#include "tests/game_menus.h"
+#include "tests/hands.h"
+
+namespace {
+
+struct Hands : testing::Test, SHands<SGameMenus> {
+    Hands()
+    {
+        Game->BasicDialogs->Dialogs = Spread(NewMenu(R"(
+            FrameAskYesNo: Button ButtonYes, Button ButtonNo, Label LabelMessage
+            FrameAskString: Entry Entry, Button ButtonOk, Label LabelMessage)"));
+        Game->InputPort->SetAnalogResponse(1, 0);
+        Move({ 0.9f, -0.9f });
+        Frame();
+    }
+};
+
+} // namespace
+
+TEST_F(Hands, AQuestionOfMoneyUnderARestingPointerIsAnsweredNo)
+{
+    const struct {
+        const char* Name;
+        std::function<void()> Act;
+        bool Consents;
+    } cases[] = {
+        { "Return", [&] { Hit(SDL_SCANCODE_RETURN); }, false },
+        { "the pointer moves", [&] { MoveTo("ButtonYes", 0.02f), Frames(3), Hit(SDL_SCANCODE_RETURN); }, true },
+        { "a click", [&] { Click(); }, true },
+    };
+    for (const auto& [name, act, consents] : cases) {
+        SCOPED_TRACE(name);
+        Game->BasicDialogs->DoAskYesNo({});
+        Frame();
+        MoveTo("ButtonYes"); // where the player has just pressed another button
+        Frames(3);
+        Game->BasicDialogs->HideDialogs();
+        Frames(3);
+
+        std::optional<bool> answer;
+        const auto ask = [](CMwNodRef<CGameDialogs> dialogs, std::optional<bool>* answer) -> CMwRoutine {
+            *answer = co_await AskConsent(dialogs, { .Message = u"This costs 100." });
+        };
+        CMwRoutine asking = ask(Game->BasicDialogs, &answer);
+        for (int frame = 0; frame < 10 && asking.Resume(); ++frame) {
+            if (frame == 5) act();
+            Frame();
+        }
+        EXPECT_EQ(answer, consents);
+    }
+}
+
+TEST_F(Hands, APressEndsTheFieldAndRunsTheButton)
+{
+    for (const bool isSlow : { false, true }) {
+        const auto answer = Game->BasicDialogs->DoAskString({ .Message = u"Name" });
+        Frame();
+        MoveTo("ButtonOk");
+        Frames(3);
+        ASSERT_EQ(GetFocused(), "Entry");
+        Type("Ann");
+        if (!isSlow) Frames(2);
+        Click();
+        Frames(3);
+        EXPECT_EQ(*answer, EDialogAnswer::Yes) << isSlow;
+        EXPECT_EQ(Game->BasicDialogs->String, u"Ann") << isSlow;
+    }
+}
+
+// However long the frame lasts in which the pointer comes and presses.
+TEST_F(Hands, APressIsForWhatThePointerIsOn)
+{
+    const auto answer = Game->BasicDialogs->DoAskYesNo({});
+    Frame();
+    MoveTo("ButtonYes");
+    Frames(3);
+    MoveTo("ButtonNo");
+    Click();
+    Frames(3);
+    EXPECT_EQ(*answer, EDialogAnswer::No);
+}
+
+TEST_F(Hands, AStickThatWasPushedBeforeMovesNothing)
+{
+    const CMwNodRef<CGameMenu> menu = Spread(NewMenu("A: Button Resume, Button Watch, Button Quit"));
+    const auto show = [&] {
+        Game->ShowMenu(menu.Get(), false);
+        menu->GetFrames()[0]->SetIsVisible(true);
+        Frames(2);
+    };
+    const auto push = [&](float way) {
+        SetAxis(1, way);
+        Frames(2);
+    };
+    push(1);
+    show();
+    push(0.95f);
+    EXPECT_EQ(GetFocused(), "Resume") << "the stick only trembled";
+    push(0);
+    push(1);
+    EXPECT_EQ(GetFocused(), "Watch");
+    Game->HideMenu(menu.Get(), false);
+    push(0);
+    show();
+    push(1);
+    EXPECT_EQ(GetFocused(), "Watch") << "a push is a push";
+}
+
+// At the first start the player gives his name. Keys and pads always show where they are.
+TEST_F(Hands, EachAloneMakesAProfile)
+{
+    Menus->Dialogs = Spread(NewMenu("FrameDialogCreateProfile: Button ButtonAvatar, Entry EntryNickname, "
+                                    "Button ButtonOk, Button ButtonCancel"));
+    const auto press = [&](SDL_Scancode key) { Hit(key), Frames(2); };
+    const auto click = [&](const char* control) { MoveTo(control), Frames(3), Click(), Frames(2); };
+    const struct {
+        const char* Hand;
+        std::function<void()> Act;
+        const char16_t* Name;
+    } cases[] = {
+        { "keys",
+          [&] {
+              press(SDL_SCANCODE_DOWN);
+              EXPECT_EQ(GetFocused(), "EntryNickname");
+              Type("by"), press(SDL_SCANCODE_RETURN);
+              EXPECT_EQ(GetFocused(), "ButtonOk");
+              press(SDL_SCANCODE_RETURN);
+          },
+          u"annby" },
+        { "mouse", [&] { click("ButtonOk"); }, u"ann" },
+        { "pad",
+          [&] {
+              while (GetFocused() != "ButtonOk") {
+                  PushStick();
+                  ASSERT_NE(GetFocused(), "");
+              }
+              PressPad(0);
+          },
+          u"ann" },
+    };
+    for (const auto& [hand, act, name] : cases) {
+        SCOPED_TRACE(hand);
+        CGameCtnApp::SProfileAnswer answer;
+        const auto ask = [](CMwNodRef<CGameCtnApp> game, CGameCtnApp::SProfileAnswer* answer) -> CMwRoutine {
+            *answer = co_await game->DialogCreateProfile(u"ann");
+        };
+        CMwRoutine asking = ask(Game.Get(), &answer);
+        asking.Resume();
+        Frames(3);
+        act();
+        EXPECT_FALSE(asking.Resume());
+        EXPECT_EQ(answer.Kind, CGameCtnApp::SProfileAnswer::Create);
+        EXPECT_EQ(answer.NickName, name);
+    }
+}

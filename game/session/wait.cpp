@@ -1,0 +1,18 @@
+#include "game/session/wait.h"
+
+#include "game/application/maps/translated.h"
+#include "game/session/role.h"
+#include "game/session/rounds/dialogs.h"
+
+CMwRoutineOf<bool> WaitForServer(CGameNetwork& session, std::function<bool()> isDone)
+{
+    constexpr u32 kQuietTime = 5000; // ms
+    const auto isOver = [&] { return isDone() || !IsInGame(session); };
+    if (!co_await WaitUntil(isOver, kQuietTime)) {
+        const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
+        const CShownDialog shown(*dialogs, dialogs->DoWaitMessage({ .Message = Translated(u"Please wait..."),
+                                                                    .Abort = Translated(u"Cancel") }));
+        co_await WaitUntil([&] { return isOver() || shown.GetAnswer() == EDialogAnswer::Yes; });
+    }
+    co_return IsInGame(session) && isDone();
+}
