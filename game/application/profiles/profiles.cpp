@@ -304,6 +304,7 @@ void CreateDefaultCurrentProfile(CGameCtnApp& app)
     const CFastStringInt user = GetHostLoginName(); // not all have one
     const FProfile profile = CreatePlayerProfile(app, !wished.empty() ? wished : !user.empty() ? user : u"Player");
     profile->NoSave = true;
+    if (app.Game.IsServer) profile->AccountSettings->MakeLogin(false); // tools know it by that
     SelectProfile(app, *profile);
 }
 

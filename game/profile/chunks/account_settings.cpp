@@ -149,14 +149,18 @@ static CFastString GetInstallation()
     return s_Host + '\n' + (folder ? ToUtf8(folder->GetFullDirName()) : CFastString());
 }
 
+void CGamePlayerProfileChunk_AccountSettings::MakeLogin(bool isKept)
+{
+    constexpr size_t kLongestName = 16;
+    m_FirstName = MakeLoginFromName(NickName).substr(0, kLongestName);
+    if (m_FirstName.empty()) m_FirstName = "player";
+    if (isKept) RandomBytes(m_LoginKey);
+}
+
 CFastString CGamePlayerProfileChunk_AccountSettings::GetLocalLogin()
 {
-    constexpr size_t kLongestName = 16, kWordSize = 4;
-    if (m_FirstName.empty()) {
-        m_FirstName = MakeLoginFromName(NickName).substr(0, kLongestName);
-        if (m_FirstName.empty()) m_FirstName = "player";
-        RandomBytes(m_LoginKey);
-    }
+    constexpr size_t kWordSize = 4;
+    if (m_FirstName.empty()) MakeLogin(true);
     const SSha256 digest = HmacSha256(m_LoginKey, GetInstallation());
     const CFastString word = BytesToHex({ reinterpret_cast<const char*>(digest.data()), kWordSize });
     return NormalizeLogin(m_FirstName + '_' + word, false);

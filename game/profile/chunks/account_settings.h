@@ -33,6 +33,7 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     // Who he is, wherever that is asked; names are only shown. It is his account's, also offline, or else one of his
     // own that lasts. On a computer to which his folder was copied he is another one until he signs in there.
     CFastString GetLogin();
+    void MakeLogin(bool isKept); // which is done by itself. Not kept: another start makes the same one
     bool IsOwnLogin(std::string_view login);
     std::vector<CFastString> GetOwnLogins();                      // also former ones, and those of his other computers
     void TakeLoginsOfOlderPrograms(const CFastString& firstName); // which were made from his nicknames
