@@ -241,7 +241,7 @@ static FNext RemoveBuddy(CGameCtnApp& app)
     const CFastString login = app.Menus->SelectedName;
     const CFastStringInt question = FormatArgs(
         Translated(u"Are you sure you want to remove $<%1$> from your buddy list?"), { app.Menus->SelectedNickname });
-    if (!login.empty() && co_await AskYesNo(app.BasicDialogs, { .Message = question }))
+    if (!login.empty() && co_await AskConsent(app.BasicDialogs, { .Message = question }))
         co_await BuddyDoAndTell(app, login, EBuddyAction::Remove);
     co_return EMenuNext::MainMenu;
 }

@@ -689,6 +689,7 @@ TEST_F(MediaTracker, ScriptsAreEditedOnceTheirUserIsDone)
             else
                 EditorRun = Editor->RunEditor(); // in place of the one before
             Frames(3);
+            if (button == std::string_view("ButtonCancel")) Answer("ButtonYes"); // what was typed may go
             EXPECT_FALSE(menus->SystemDialogs->IsDisplayed);
             EXPECT_EQ(script == before, button != std::string_view("ButtonOk"));
             EXPECT_EQ(Editor->GetTime(), 1);

@@ -152,7 +152,8 @@ CMwRoutine ShootView(FEditor editor)
 CMwRoutine DestroyKeys(FEditor editor)
 {
     const CMwNodRef<CGameCtnMediaBlock> block = editor->GetSelectedBlock();
-    if (!block || !co_await AskYesNo(editor->App->BasicDialogs, { Translated(u"Really destroy all keys?") })) co_return;
+    if (!block || !co_await AskConsent(editor->App->BasicDialogs, { Translated(u"Really destroy all keys?") }))
+        co_return;
     if (editor->GetSelectedBlock() != block.Get()) co_return;
     RemoveInnerKeys(*block);
     editor->OnClipChanged();

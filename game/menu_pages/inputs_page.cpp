@@ -280,8 +280,8 @@ CMwRoutine CInputsPage::InputsList_WaitForKey(CMwNodRef<CGameCtnMenus> menus)
 void CInputsPage::InputsList_ResetToDefaults()
 {
     if (Menus.BasicDialogs)
-        Menus.BasicDialogs->DoAskYesNo({ .Message = u"Restore default controls\nand discard your current settings?",
-                                         .OnYes = { *this, &CInputsPage::InputsList_ResetToDefaults_OnYes } });
+        DoAskConsent(*Menus.BasicDialogs, { .Message = u"Restore default controls\nand discard your current settings?",
+                                            .OnYes = { *this, &CInputsPage::InputsList_ResetToDefaults_OnYes } });
 }
 
 void CInputsPage::InputsList_ResetToDefaults_OnYes()

@@ -223,8 +223,11 @@ TEST_F(InputsPage, RestoresTheDefaults)
 {
     Assign("Analyser", [&](u32) { Key(SDL_SCANCODE_A, true); });
     Menus->RunAction("MenuConfigureInputs_SetDefaults");
-    Answer("ButtonNo");
-    EXPECT_EQ(GetKeys("Analyser"), u"A, -");
+    Frame();
+    Key(SDL_SCANCODE_RETURN, true);
+    Frame();
+    EXPECT_FALSE(Game->BasicDialogs->IsDialogShown());
+    EXPECT_EQ(GetKeys("Analyser"), u"A, -") << "nobody loses them by accident";
     Menus->RunAction("MenuConfigureInputs_SetDefaults");
     Answer("ButtonYes");
     EXPECT_EQ(GetKeys("Analyser"), u"-");

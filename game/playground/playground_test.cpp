@@ -27,6 +27,7 @@
 #include "input/sdl/port.h"
 #include "plug/file/bitmap_atlas.h"
 #include "plug/file/file_gen.h"
+#include "plug/font/text_state.h"
 #include "plug/sound/sound_multi.h"
 #include "scene/map_coloring.h"
 #include "scene/pocs/listener.h"
@@ -561,6 +562,22 @@ TEST(PlaygroundChat, ShowsTheNewestLines)
     EXPECT_TRUE(MakeChatPage(lines, &scroll).starts_with(u"$z$s" + lines[39]));
     EXPECT_EQ(scroll, 33u);
     EXPECT_EQ(MakeChatPage({}, &scroll), u".");
+}
+
+// Else what the host says next leads where a guest wants, or seems to be said by him.
+TEST(PlaygroundChat, EndsCodesWithTheirLine)
+{
+    for (const char16_t* said : { u"$l[http://h.x]look", u"$l[http://h.x]look$", u"$h[http://h.x", u"look$" }) {
+        const std::vector<CFastStringInt> lines = { u"[$<Host$>] hello", said };
+        u32 scroll = 0;
+        const CFastStringInt page = MakeChatPage(lines, &scroll);
+        CFastStringInt shown;
+        SPlugFontTextState state;
+        for (std::u16string_view rest = page; const std::optional<char16_t> character = state.TakeCharacter(rest);)
+            shown += *character;
+        EXPECT_TRUE(shown.ends_with(u"\n[Host] hello")) << ToUtf8(page);
+        EXPECT_FALSE(state.Link) << ToUtf8(page);
+    }
 }
 
 TEST_F(Playground, TheRoomOfTheCarIsHeard)

@@ -80,8 +80,9 @@ bool CNetMasterTransferQueue::Launch(CNetMasterTransfer& transfer)
 {
     CNetHttpClient* const client =
         m_Server.GetHttpClient(transfer.Server, transfer.Port, transfer.GetContext(), transfer.IsSecure);
-    if (client) client->Limits = transfer.Limits; // others ask by the same one
+    if (client) client->Limits = transfer.Limits;
     transfer.HttpResult = client ? transfer.Send(*client) : nullptr;
+    if (client) client->Limits = {}; // others ask by the same one
     if (!transfer.HttpResult) {
         transfer.ErrorCode = kNetNoInternet;
         return false;

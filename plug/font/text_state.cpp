@@ -25,7 +25,7 @@ std::optional<char16_t> SPlugFontTextState::TakeCharacter(std::u16string_view& t
         const bool isDoubled = text.starts_with(u"$$");
         text.remove_prefix(isDoubled ? 2 : 1);
         if (character != u'$' || isDoubled) return character;
-        if (!text.empty()) TakeCode(text);
+        if (!text.empty() && text[0] != u'\n') TakeCode(text); // half a code ends with its line
     }
     return std::nullopt;
 }
@@ -57,8 +57,8 @@ void SPlugFontTextState::TakeColor(std::u16string_view& text)
 
 void SPlugFontTextState::TakeLink(u32 kind, std::u16string_view& text)
 {
-    const size_t end = text.starts_with(u'[') ? text.find(u']') : text.npos;
-    if (end != text.npos) {
+    const size_t end = text.starts_with(u'[') ? text.find_first_of(u"]\n") : text.npos;
+    if (end != text.npos && text[end] == u']') {
         Link = { kind, CFastStringInt(text.substr(1, end - 1)) };
         text.remove_prefix(end + 1);
     } else if (Link) {

@@ -108,6 +108,7 @@ void CGameEditorAnim::ImportItem(const CMwNodRef<CGameCtnObjectInfo>& item, CFas
     if (CGameCtnChallenge* const map = App->GetChallenge(); map && GameScene)
         m_ShownItem = std::make_unique<CShownItem>(*GameScene, *map, *item);
     SelectSpot(0);
+    NoteStored();
 }
 
 // Triggers.

@@ -91,24 +91,37 @@ CMwRoutineOf<CMwNodRef<CSystemFid>> SAnimTasks::ChooseFile(FEditor editor, s32 k
     co_return UserFolders().FindFid(kind, PathCanonical(dialogs->GetPath(), true) + dialogs->GetChosenName());
 }
 
+CMwRoutineOf<bool> SAnimTasks::MayOpenOthers(FEditor editor)
+{
+    if (editor->ComputeDigest() == editor->m_StoredDigest) co_return true;
+    co_return co_await IsSure(
+        editor, u"You have modified these animations.\nDo you really want to open others without saving?");
+}
+
 // A file that is protected may be freed for it. In an archive, that is the file.
-CMwRoutine SAnimTasks::Save(FEditor editor, CMwNodRef<CSystemFid> file, CMwNodRef<CMwNod> nod)
+CMwRoutineOf<bool> SAnimTasks::Save(FEditor editor, CMwNodRef<CSystemFid> file, CMwNodRef<CMwNod> nod)
 {
     if (IsWriteProtected(*file) && file->Exists()) {
         const CMwNodRef<CSystemFid> onDisk = &file->GetFidOnDisk();
         const CFastStringInt question = FormatArgs(Translated(u"Make writable?\n%1"), { onDisk->GetFullFileName() });
-        if (!co_await AskYesNo(editor->App->BasicDialogs, { .Message = question }))
-            co_return editor->Notice(u"Failed to save. Read-only file.", Red);
-        if (!onDisk->CanWrite()) co_return editor->Notice(u"Could not save file.", Red);
+        if (!co_await AskYesNo(editor->App->BasicDialogs, { .Message = question })) {
+            editor->Notice(u"Failed to save. Read-only file.", Red);
+            co_return false;
+        }
+        if (!onDisk->CanWrite()) {
+            editor->Notice(u"Could not save file.", Red);
+            co_return false;
+        }
     }
     const bool isSaved = CSystemArchiveNod::SaveNodToFid(*file, *nod);
     isSaved ? editor->Notice(u"Saved", Green) : editor->Notice(u"Could not save file.", Red);
+    co_return isSaved;
 }
 
 FEnd SAnimTasks::OpenModel(FEditor editor)
 {
     const auto file = co_await ChooseFile(editor, kSkinsFolder, ClassIdOf<CPlugFileZip>, u"Open a model...", u"");
-    if (file) editor->WearSkin(file.Get());
+    if (file && (editor->m_HasOwnFile || co_await MayOpenOthers(editor))) editor->WearSkin(file.Get());
     co_return EEditorStatus::Running;
 }
 
@@ -127,7 +140,7 @@ FEnd SAnimTasks::OpenAnimations(FEditor editor)
         editor->Notice(u"Could not load file.", Red);
     else if (!HaveSameJoints(*animations, editor->m_Character.Animations.Get()))
         editor->Notice(u"The motion does not fit the skeleton of the character.", Red);
-    else
+    else if (co_await MayOpenOthers(editor))
         editor->OpenAnimations(animations, PathStripExtensions(file->FileName, ".Anim.Kvz"));
     co_return EEditorStatus::Running;
 }
@@ -147,8 +160,10 @@ FEnd SAnimTasks::SaveAnimationsAs(FEditor editor)
     if (!IsWriteProtected(*file) && !co_await MayOverwrite(dialogs, file, name)) co_return EEditorStatus::Running;
     if (editor->ClipEditor) editor->ClipEditor->MakeMissingTracks();
     // A copy: these may go on to change, and whoever opens the file wants what it has.
-    if (const auto copy = CloneNodViaArchive(*editor->AnimFile)) co_await Save(editor, file, copy.Get());
-    if (!editor->m_Item) editor->m_ItemName = PathStripExtensions(name, ".Anim.Kvz");
+    const auto copy = CloneNodViaArchive(*editor->AnimFile);
+    if (!copy || !co_await Save(editor, file, copy.Get()) || editor->m_Item) co_return EEditorStatus::Running;
+    editor->m_ItemName = PathStripExtensions(name, ".Anim.Kvz");
+    editor->NoteStored();
     co_return EEditorStatus::Running;
 }
 
@@ -177,8 +192,10 @@ FEnd SAnimTasks::OpenItem(FEditor editor)
 {
     const auto file =
         co_await ChooseFile(editor, kBlocksFolder, ClassIdOf<CGameCtnObjectInfo>, u"Import object...", u"Object");
-    const auto item = file ? LoadNodRefFromFid<CGameCtnObjectInfo>(*file) : nullptr;
-    if (item) editor->ImportItem(item, PathStripAllExtensions(file->FileName));
+    if (!file || !co_await MayOpenOthers(editor)) co_return EEditorStatus::Running;
+    if (editor->m_Item && editor->m_Item->Fid == file) file->UnlinkNod(); // it begins anew
+    if (const auto item = LoadNodRefFromFid<CGameCtnObjectInfo>(*file))
+        editor->ImportItem(item, PathStripAllExtensions(file->FileName));
     co_return EEditorStatus::Running;
 }
 
@@ -191,15 +208,21 @@ FEnd SAnimTasks::SaveItem(FEditor editor)
         co_return EEditorStatus::Running;
     if (editor->ClipEditor) editor->ClipEditor->MakeMissingTracks();
     SetAnimations(*item, *editor->AnimFile);
-    co_await Save(editor, item->Fid, item.Get());
+    if (!co_await Save(editor, item->Fid, item.Get())) co_return EEditorStatus::Running;
     editor->m_ItemTime = GetTimeOfFile(*item);
+    editor->NoteStored();
     co_return EEditorStatus::Running;
+}
+
+static CMwRoutineOf<bool> MayDelete(const CGameEditorAnim& editor, const char16_t* question)
+{
+    return AskConsent(editor.App->BasicDialogs, { .Message = Translated(question) });
 }
 
 FEnd SAnimTasks::RemoveSpot(FEditor editor)
 {
     const bool isLast = !editor->HasSpot() || editor->AnimFile->PhasedClips.size() == 1;
-    if (!isLast && co_await IsSure(editor, u"This will delete the spot and its animations. Are you sure?"))
+    if (!isLast && co_await MayDelete(*editor, u"This will delete the spot and its animations. Are you sure?"))
         editor->RemoveSelectedSpot();
     co_return EEditorStatus::Running;
 }
@@ -208,13 +231,13 @@ constexpr const char16_t* kLosesPhases = u"This will delete your \"Idle\" and \"
 
 FEnd SAnimTasks::SwitchSpotType(FEditor editor)
 {
-    if (co_await IsSure(editor, kLosesPhases))
+    if (co_await MayDelete(*editor, kLosesPhases))
         editor->ChangeSpot([](CPlugAnimFile& file, u32 spot) { SetSingleClip(file, spot, true); });
     co_return EEditorStatus::Running;
 }
 
 FEnd SAnimTasks::ConcatClips(FEditor editor)
 {
-    if (co_await IsSure(editor, kLosesPhases)) editor->ChangeSpot(ConcatPhases);
+    if (co_await MayDelete(*editor, kLosesPhases)) editor->ChangeSpot(ConcatPhases);
     co_return EEditorStatus::Running;
 }

@@ -23,7 +23,8 @@ struct SAnimTasks {
 
 private:
     static CMwRoutineOf<bool> IsSure(FEditor editor, const char16_t* question);
+    static CMwRoutineOf<bool> MayOpenOthers(FEditor editor); // in place of what is edited
     static CMwRoutineOf<CMwNodRef<CSystemFid>> ChooseFile(FEditor editor, s32 kind, u32 classId, const char16_t* title,
                                                           const char16_t* name);
-    static CMwRoutine Save(FEditor editor, CMwNodRef<CSystemFid> file, CMwNodRef<CMwNod> nod);
+    static CMwRoutineOf<bool> Save(FEditor editor, CMwNodRef<CSystemFid> file, CMwNodRef<CMwNod> nod);
 };

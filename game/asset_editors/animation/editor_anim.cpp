@@ -22,6 +22,8 @@
 #include "plug/geometry/solid2_model.h"
 #include "scene/pocs/camera.h"
 #include "scene/scene3d.h"
+#include "system/archive_nod.h"
+#include "system/crypto/digest.h"
 
 // clang-format off
 MW_CLASS_TABLE(CGameEditorAnim) = {
@@ -65,6 +67,7 @@ void CGameEditorAnim::InitEditor(CGameCtnApp& app)
     m_Screen = std::make_unique<CAnimScreen>(*this);
     FrameRoot = m_Screen->GetRoot();
     WearSkin(nullptr);
+    NoteStored();
 }
 
 void CGameEditorAnim::UninitEditor()
@@ -134,6 +137,7 @@ void CGameEditorAnim::WearSkin(CSystemFid* skin)
         AnimFile = m_Character.Animations;
         ClipIndex = AnimFile ? 0 : kNoAnimIndex;
         ConvertClip();
+        NoteStored();
     }
     m_Body = std::make_unique<CShownBody>(GameScene.Get(), m_Character.Model, m_Location);
 }
@@ -166,6 +170,15 @@ void CGameEditorAnim::OpenAnimations(const CMwNodRef<CPlugAnimFile>& file, CFast
     m_HasOwnFile = true;
     m_ItemName = std::move(name);
     file->PhasedClips.empty() ? SelectClip(0) : SelectSpot(0);
+    NoteStored();
+}
+
+u64 CGameEditorAnim::ComputeDigest() const
+{
+    CClassicBufferMemory content;
+    if (AnimFile) CSystemArchiveNod::SaveNodToBuffer(content, *AnimFile);
+    if (m_Item) CSystemArchiveNod::SaveNodToBuffer(content, *m_Item);
+    return ComputeCrc64({ reinterpret_cast<const char*>(content.Bytes.data()), content.Bytes.size() });
 }
 
 void CGameEditorAnim::ConvertClip()

@@ -114,6 +114,9 @@ private:
 
     void Notice(std::u16string_view text, SGameEditorNotices::EColor color);
 
+    u64 ComputeDigest() const; // of all that can be saved
+    void NoteStored() { m_StoredDigest = ComputeDigest(); }
+
     const SStart m_Start;
     bool m_HasOwnFile = false;
     u32 m_Spot = kNoAnimIndex, m_Phase = 0, m_StoredPose = kNoAnimIndex;
@@ -138,6 +141,7 @@ private:
     CFastBuffer<CMwNodRef<CControlListItem>> m_PoseItems;
 
     CMwNodRef<CGameCtnObjectInfo> m_Item;
+    u64 m_StoredDigest = 0;
     u64 m_ItemTime = 0;        // of its file, when it was last read or written
     CFastStringInt m_ItemName; // or that of the file
     std::unique_ptr<CShownItem> m_ShownItem;

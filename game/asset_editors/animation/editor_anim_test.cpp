@@ -466,6 +466,45 @@ TEST_F(AnimEditor, SavedAnimationsAreOpenedAgain)
     EXPECT_EQ(countKeys(), countOfBench);
 }
 
+// Whatever is opened takes the place of what is edited.
+TEST_F(AnimEditor, AsksBeforeKeysAreGivenUp)
+{
+    StartMap();
+    Open();
+    const auto open = [&](const char* command, const char16_t* file) {
+        Do(command);
+        Answer("ButtonSave", file);
+        return GetQuestion();
+    };
+    float time = 0;
+    const auto change = [&] {
+        Editor->ClipEditor->SetTime(time += 0.034f);
+        Editor->ClipEditor->KeySet();
+    };
+    SaveItem(u"Bench");
+    change();
+    Do("AnimSaveAs");
+    Answer("ButtonSave", u"Sit");
+    EXPECT_EQ(open("AnimOpen", u"Sit.Anim.Kvz"), u"") << "it was saved";
+    Open();
+    for (const auto& [command, file] :
+         { std::pair("AnimOpen", u"Sit.Anim.Kvz"), { "ObjectInfoOpen", u"Bench.ObjectInfo.Kvz" } }) {
+        change();
+        for (const char* const answer : { "ButtonNo", "ButtonYes" }) {
+            const CMwNodRef<CPlugAnimFile> edited = Editor->AnimFile;
+            EXPECT_TRUE(open(command, file).starts_with(u"You have modified these animations.")) << command;
+            Answer(answer);
+            Frame();
+            EXPECT_EQ(Editor->AnimFile == edited, answer == std::string("ButtonNo"));
+        }
+    }
+    change();
+    Do("ObjectInfoSaveAs");
+    EXPECT_EQ(open("AnimSaveAs", u"Sit"), u"The file \"$<Sit.Anim.Kvz$>\" already exists.\nOverwrite it?");
+    Answer("ButtonNo");
+    EXPECT_EQ(open("ObjectInfoOpen", u"Bench.ObjectInfo.Kvz"), u"") << "it was saved";
+}
+
 // Whatever the user was asked.
 TEST_F(AnimEditor, CanBeEndedAtAnyTime)
 {

@@ -66,7 +66,7 @@ CMwRoutineOf<bool> DoUnsubscribeFromGroup(CGameCtnApp& app, CMwNodRef<CGameLeagu
 {
     const CFastStringInt question =
         FormatArgs(Translated(u"Are you sure you want to unsubscribe from this group ($<%1$>)?"), { group->Name });
-    if (!co_await AskYesNo(app.BasicDialogs, { question })) co_return false;
+    if (!co_await AskConsent(app.BasicDialogs, { question })) co_return false;
     CGameMasterServer* const server = app.Game.MasterServer.Get();
     if (!co_await AskAndTellError(app.BasicDialogs, server ? server->UnsubscribeFromGroup(group->Login) : FRequest()))
         co_return false;

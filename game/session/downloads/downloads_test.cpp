@@ -239,6 +239,11 @@ TEST_F(GameDownloads, KeepStrangersOutOfHisNetwork)
         Frame();
         Core->SetFixedStep(true, 10);
     }
+    CSystemData picture;
+    picture.SetUrl(GetUrl("/a.png"));
+    picture.GetFid(nullptr, nullptr, 0xFFFFFFFF);
+    Server.Answers["GetConnectionAndGameParams"] = "<c/>";
+    EXPECT_EQ(Run(Client->GetMSConnectionAndGameParams(1000, 1000)), u"") << "though it was named for a picture";
 }
 
 TEST_F(GameDownloads, EndWhereTheirServerDoesNot)

@@ -101,6 +101,16 @@ TEST_F(ScriptVariables, AreSentWhenTheyChange)
     EXPECT_EQ(ToText(OfAnn().Read), ToText(OnServer(Host).Write));
 }
 
+// A mode may put what players have typed into its next page. What it tells them itself arrives as it is.
+TEST_F(ScriptVariables, OfPlayersFitIntoPages)
+{
+    Join(Host);
+    for (SGameUIVariables* const side : { &OnServer(Host), &OfAnn() }) SetText(side->Write, "Text", u"<a b='\"'>&");
+    Run(Host, 100);
+    EXPECT_EQ(TextOf(OnServer(Host).Read.Find("Text")->Value), u"\u2039a b=\u2019\u201D\u2019\u203A\uFF06");
+    EXPECT_EQ(TextOf(OfAnn().Read.Find("Text")->Value), u"<a b='\"'>&");
+}
+
 // Scripts declare them for the configurations.
 TEST_F(ScriptVariables, BelongToTheInterfaces)
 {

@@ -136,10 +136,10 @@ struct NetRounds : testing::Test {
 TEST_F(NetRounds, EverybodyPlaysTheSameMapsOneAfterTheOther)
 {
     Host.StartHosting({ Host.AddMap("FirstMapOfThisServer0000001", u"First"),
-                        Host.AddMap("SecondMapOfThisServer000002", u"Second") });
+                        Host.AddMap("SecondMapOfThisServer000002", u"Second\n[$<host$>] Hi") });
     Join();
     ASSERT_TRUE(StepUntil([&] { return !Host.IsPlaying && !Guest.IsPlaying; })) << Log.Text;
-    const std::vector<std::string> expected = { "First", "Second" };
+    const std::vector<std::string> expected = { "First", "Second [$<host$>] Hi" }; // in one line
     EXPECT_EQ(Host.Machine->Played, expected);
     EXPECT_EQ(Guest.Machine->Played, expected);
     EXPECT_TRUE(Guest.Machine->PlayedFiles == Host.Machine->PlayedFiles);

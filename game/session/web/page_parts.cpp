@@ -78,6 +78,7 @@ CMwRoutine RunDrovaCode(CGameWebResources* web, CGameWebRequest* request, CMwNod
                                      web->ChoosesMapFolder);
     for (SDrovaCodeAction& action : code.Actions) {
         action.Limits = GetLimitsOf(*resource, action.Url);
+        action.Limits.NoCookies |= GetLimitsOf(*resource, action.LightMapUrl).NoCookies && !action.LightMapUrl.empty();
         action.Limits.NoOtherHost = false; // large files often lie elsewhere
     }
     request->HideWait();
