@@ -20,6 +20,7 @@
 #include "game/application/online_scores.h"
 #include "game/application/page_host.h"
 #include "game/application/profiles/input_bindings.h"
+#include "game/application/profiles/local_scores.h"
 #include "game/application/profiles/profiles.h"
 #include "game/application/remote_control.h"
 #include "game/application/switcher.h"
@@ -207,6 +208,11 @@ CGameCtnApp::CGameCtnApp()
     };
     PlayerServices.FindAvatar = [this](const CFastStringInt& name) {
         return CreateAvatar(*this, FindAvatarIndex(*this, name));
+    };
+    PlayerServices.OnNickNameChanged = [this](CGamePlayerProfile& profile) {
+        if (&profile == Game.Profile.Get() && Game.LocalPlayer) Game.LocalPlayer->FillFromProfile(profile);
+        RefreshChallengeInfos(*this);
+        SavePlayerProfile(profile);
     };
     SceneGhostServices.CreateMobil = [this](const SGameMobilSkinDesc& desc, CGameScene& scene) {
         return Mobils->CreateVehicleFromMobilDesc(desc, scene);

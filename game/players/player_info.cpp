@@ -65,7 +65,6 @@ void CGamePlayerInfo::Reset()
     RelatedRecord = {};
     HasSeat = true;
     Ladder.IsConfirmed = false;
-    m_ScriptTraits->Local.Clear();
 }
 
 static CFastString KnownCount(u32 count) { return count == SPlayerLadderInfo::kUnknown ? "???" : Grouped(count); }

@@ -6,6 +6,7 @@
 #include <functional>
 
 class CGameAvatar;
+class CGamePlayerProfile;
 class CSystemPackDesc;
 
 // What the application and the session do for the records of players. Until they fill it in, nothing. What is there
@@ -27,6 +28,8 @@ struct SGamePlayerServices {
     std::function<CMwNodRef<CGameAvatar>(const CFastStringInt& name)> FindAvatar = [](auto&&) {
         return CMwNodRef<CGameAvatar>();
     };
+
+    std::function<void(CGamePlayerProfile&)> OnNickNameChanged = [](auto&&) {}; // it is kept, and shown everywhere
 
     // What a server's tools force upon its players. Without a skin the one of that name stays.
     struct SSkinRemap {

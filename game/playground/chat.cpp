@@ -4,6 +4,7 @@
 #include "control/text/text_edition.h"
 #include "core/members/member_path.h"
 #include "game/application/ctn_app.h"
+#include "game/application/profiles/local_scores.h"
 #include "game/application/settings.h"
 #include "game/play_actions.h"
 #include "game/player_name.h"
@@ -218,6 +219,7 @@ bool CPlaygroundChat::Rename(const CFastStringInt& text) const
     local->MarkChanged();
     if (CGamePlayerProfile* const profile = m_Playground.App->Game.Profile.Get())
         profile->EnsureAccountSettings().SetNickName(name);
+    RefreshChallengeInfos(*m_Playground.App);
     return true;
 }
 

@@ -418,9 +418,11 @@ TEST(Profile, KnowsWhatItsPlayerHasMadeWithOlderPrograms)
     account.Buffer.erase(chunk, account.Buffer.end() - 4);
     loaded.Buffer = account.Buffer;
     ASSERT_TRUE(loaded.LoadFromBuffer(false));
-    loaded.GetLogin();
+    loaded.TakeLoginsOfOlderPrograms("annie"); // of his file
     loaded.SetNickName(u"Eve");
-    for (const auto& [login, isOwn] : { std::pair("ann", true), { "ann_127.0.0.1", true }, { "bob", false } })
+    loaded.SetAccount("eve.2");
+    for (const auto& [login, isOwn] :
+         { std::pair("ann", true), { "annie", true }, { "ann_127.0.0.1", true }, { "eve.2", true }, { "eve", false } })
         EXPECT_EQ(loaded.IsOwnLogin(login), isOwn) << login;
 }
 

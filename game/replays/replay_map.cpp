@@ -4,6 +4,7 @@
 #include "game/map/document/challenge.h"
 #include "game/map/document/challenge_header.h"
 #include "system/archive_nod.h"
+#include "system/packs/author_files.h"
 
 CMwNodRef<CGameCtnChallenge> CReplayMap::Load() const
 {
@@ -13,6 +14,7 @@ CMwNodRef<CGameCtnChallenge> CReplayMap::Load() const
     if (!CSystemArchiveNod::ReadHeaderOnly(image, &classId, &chunks)) return nullptr;
     if (!IsClassIdKindOf(classId, ClassIdOf<CGameCtnChallenge>)) return nullptr;
     image.SetPosition(0);
+    const CAuthorFiles files(nullptr, false);
     return static_cast<CGameCtnChallenge*>(CSystemArchiveNod::LoadNodFromBuffer(image).Get());
 }
 

@@ -277,7 +277,7 @@ CMwNodRef<CGameCtnReplayRecord> CGameCtnReplayRecord::CreateValidationCopy()
     const CMwNodRef<CGameCtnReplayRecord> copy = CloneNodViaArchive(*this);
     if (!copy || copy->Ghosts.size() != 1) return nullptr;
     copy->Ghosts[0]->EditSamples().Clear();
-    if (CGameCtnChallenge* const map = copy->GetChallenge()) copy->Map.Set(map->CloneWithoutMedia().Get());
+    if (CGameCtnChallenge* const map = GetChallenge()) copy->Map.Set(map->CloneWithoutMedia().Get());
     return copy;
 }
 

@@ -81,6 +81,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     CMwNodRef<CGameNetServerInfo> CreateServerInfo() override;
     CMwNodRef<CGameNetPlayerInfo> FindCachedPlayerInfo(const CFastString& login) override;
     CGamePlayerInfo* GetKeptPlayerInfo(const CFastString& login, bool create); // also of who was here once
+    void ForgetModeVariables(); // that a mode has declared for any of them
     CGameCtnNetServerInfo& GetCtnServerInfo() const { return static_cast<CGameCtnNetServerInfo&>(*ServerInfo); }
 
     // Who may join, and with which maps

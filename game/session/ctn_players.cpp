@@ -27,6 +27,7 @@
 #include "net/master/account_rules.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/file_img.h"
+#include "script/traits/storage.h"
 #include "system/packs/pack_manager.h"
 
 #include <algorithm>
@@ -47,6 +48,11 @@ CGamePlayerInfo* CGameCtnNetwork::GetKeptPlayerInfo(const CFastString& login, bo
     player->SetLogin(login);
     player->Name = WidenLatin1(login);
     return m_KeptPlayers.emplace(key, player).first->second.Get();
+}
+
+void CGameCtnNetwork::ForgetModeVariables()
+{
+    for (const auto& [login, player] : m_KeptPlayers) player->GetScriptTraits()->Local.Clear();
 }
 
 CMwNodRef<CGameNetPlayerInfo> CGameCtnNetwork::FindCachedPlayerInfo(const CFastString& login)

@@ -26,6 +26,7 @@
 #include "net/http/upnp.h"
 #include "net/remote/server_calls.h"
 #include "net/socket/address.h"
+#include "script/traits/storage.h"
 
 #include <algorithm>
 
@@ -189,6 +190,7 @@ void ResetLocalPlayer(CGameNetwork& session)
     const u32 state = session.LocalPlayer->State;
     session.LocalPlayer->Reset();
     session.LocalPlayer->State = state;
+    if (SScriptTraitsSet* const variables = session.LocalPlayer->GetScriptTraits()) variables->Local.Clear();
 }
 
 void LeaveServer(CGameNetwork& session)

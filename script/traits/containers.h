@@ -10,6 +10,7 @@ class CScriptTraitsPersistent : public CMwNod {
     MW_CLASS(CScriptTraitsPersistent, CMwNod)
 
     CScriptTraitStorage& GetContainer(const CFastString& name);
+    bool HasContainer(const CFastString& name) const { return m_ByName.contains(name); }
     u32 GetCount() const; // of the variables of all containers
     // Another program has saved them since the former state. Containers that have changed here, too, stay.
     void TakeChanges(CScriptTraitsPersistent& saved, CScriptTraitsPersistent& former);

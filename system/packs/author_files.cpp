@@ -5,10 +5,10 @@
 
 #include <algorithm>
 
-CSystemPackDesc* CAuthorFiles::Find(const SSystemStdFolders& folders, std::u16string_view name)
+CSystemPackDesc* CAuthorFiles::Find(const SSystemStdFolders& folders, std::u16string_view name, EUse use)
 {
-    if (!s_Current) return nullptr;
-    if (s_Current->m_File) return s_Current->FindOnDisk(folders, name);
+    if (!s_Current || s_Current->m_Use != use) return nullptr;
+    if (!s_Current->m_AreTold) return s_Current->FindOnDisk(folders, name);
     const auto& told = s_Current->m_Contents;
     const auto found = std::ranges::find_if(
         told, [&](const auto& content) { return content->Url.empty() && EqualsNoCase(content->Name, name); });
@@ -18,8 +18,9 @@ CSystemPackDesc* CAuthorFiles::Find(const SSystemStdFolders& folders, std::u16st
 CSystemPackDesc* CAuthorFiles::FindOnDisk(const SSystemStdFolders& folders, std::u16string_view name) const
 {
     CSystemFid* const file = folders.IsSharedName(name) ? folders.FindFid(folders.kRoots, name) : nullptr;
-    if (!file || !file->Exists() || file->IsInContainer() != m_File->IsInContainer()) return nullptr;
-    if (file->IsInContainer() && &file->GetFidOnDisk() != &m_File->GetFidOnDisk()) return nullptr;
+    if (!file || !file->Exists()) return nullptr;
+    if (m_File && file->IsInContainer() != m_File->IsInContainer()) return nullptr;
+    if (m_File && file->IsInContainer() && &file->GetFidOnDisk() != &m_File->GetFidOnDisk()) return nullptr;
     CSystemPackDesc& content = CSystemPackManager::s_Instance->GetPackDescForFid(*file);
     return content.Url.empty() ? &content : nullptr; // what came by a link is another's
 }

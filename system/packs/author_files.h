@@ -6,24 +6,30 @@
 
 class SSystemStdFolders;
 
-// Content is told by its checksum: of two files with one name neither takes the place of the other. Only what somebody
-// names in a file of his own follows what he does to it. While this lasts such a file is read.
+// Content is told by its checksum: of two files with one name neither takes the place of the other. But who has made a
+// map goes on working at its songs and signs: to him their names count first, to others where nothing has the bytes any
+// more. While this lasts such a map or replay is read.
 class CAuthorFiles {
 public:
     using FContents = std::span<const CMwNodRef<CSystemPackDesc>>;
+    enum EUse { BeforeChecksums, AfterChecksums };
 
-    // It means what lies there now: in the same pack, or else on the disk. Null: it is somebody else's.
-    explicit CAuthorFiles(CSystemFid* file) : m_File(file) {}
-    // As he tells it to those who play with him.
-    explicit CAuthorFiles(FContents contents) : m_Contents(contents) {}
+    // Names mean what lies there now: in the same pack as the file, or else on the disk; without a file wherever it is.
+    CAuthorFiles(CSystemFid* file, bool isByOwner) : m_Use(isByOwner ? BeforeChecksums : AfterChecksums), m_File(file)
+    {
+    }
+    // As its host tells it to those who play with him.
+    explicit CAuthorFiles(FContents contents) : m_AreTold(true), m_Contents(contents) {}
     CAuthorFiles(const CAuthorFiles&) = delete;
     ~CAuthorFiles() { s_Current = m_Former; }
 
-    static CSystemPackDesc* Find(const SSystemStdFolders& folders, std::u16string_view name);
+    static CSystemPackDesc* Find(const SSystemStdFolders& folders, std::u16string_view name, EUse use);
 
 private:
     CSystemPackDesc* FindOnDisk(const SSystemStdFolders& folders, std::u16string_view name) const;
 
+    const EUse m_Use = BeforeChecksums;
+    const bool m_AreTold = false;
     const CMwNodRef<CSystemFid> m_File;
     const FContents m_Contents;
     static inline const CAuthorFiles* s_Current = nullptr;

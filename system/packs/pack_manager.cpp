@@ -309,6 +309,20 @@ static CSystemFid* FindPackedFile(const SSystemStdFolders& folders, const SSha25
     return checksum == CSystemPackDesc::kInContainer || ComputeFidChecksum(*file) == checksum ? file : nullptr;
 }
 
+CSystemPackDesc* CSystemPackManager::GetMeantPackDesc(const SSha256& checksum, std::u16string_view name,
+                                                      const CFastString& url)
+{
+    const auto findByName = [&](CAuthorFiles::EUse use) {
+        return url.empty() ? CAuthorFiles::Find(*m_StdFolders, name, use) : nullptr;
+    };
+    CSystemPackDesc* desc = findByName(CAuthorFiles::BeforeChecksums);
+    if (!desc) desc = FindReferred(*this, checksum, name, url);
+    if (CSystemFid* const file = desc ? nullptr : FindPackedFile(*m_StdFolders, checksum, name))
+        desc = &GetPackDescForFid(*file);
+    if (!desc) desc = findByName(CAuthorFiles::AfterChecksums);
+    return desc ? desc : GetOrCreatePackDesc(checksum, name);
+}
+
 void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>* desc,
                                             bool createFromName)
 {
@@ -337,13 +351,8 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
     NormalizeUrlString(url);
     if (createFromName)
         *desc = name.empty() && url.empty() ? nullptr : &packs->GetPackDescForNameAndUrl(name, url, nullptr, true);
-    else {
-        if (url.empty()) *desc = CAuthorFiles::Find(*packs->m_StdFolders, name);
-        if (!*desc) *desc = FindReferred(*packs, checksum, name, url);
-        if (CSystemFid* const file = *desc ? nullptr : FindPackedFile(*packs->m_StdFolders, checksum, name))
-            *desc = &packs->GetPackDescForFid(*file);
-        if (!*desc) *desc = packs->GetOrCreatePackDesc(checksum, name);
-    }
+    else
+        *desc = packs->GetMeantPackDesc(checksum, name, url);
     if (!*desc) return;
     if ((*desc)->Checksum == SSha256()) (*desc)->SetChecksum(checksum);
     if ((*desc)->Url.empty()) (*desc)->SetUrl(url);

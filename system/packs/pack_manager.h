@@ -37,6 +37,9 @@ class CSystemPackManager : public CMwNod {
     CSystemPackDesc& FindOrCreatePackDesc(const SSha256& checksum, std::u16string_view name, CSystemFid* fid,
                                           const SPackedDateTime* lastUse = nullptr, bool byName = false);
     CSystemPackDesc* GetOrCreatePackDesc(const SSha256& checksum, std::u16string_view name); // null for neither
+    // Which file is meant by a reference: that of its author, the same bytes, what its address has, or what was made of
+    // it since. Perhaps one that has still to come; null for no reference.
+    CSystemPackDesc* GetMeantPackDesc(const SSha256& checksum, std::u16string_view name, const CFastString& url);
     CSystemPackDesc& GetPackDescForFid(CSystemFid& fid); // or for a locator; notices that the file was replaced
     CSystemPackDesc& GetPackDescForNameAndUrl(std::u16string_view name, const CFastString& url,
                                               CSystemFids* folder = nullptr, bool searchStdFolders = false);

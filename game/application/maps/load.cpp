@@ -12,7 +12,6 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
 #include "plug/container/file_pack.h"
-#include "system/packs/author_files.h"
 #include "system/read_header_chunk.h"
 
 namespace {
@@ -39,7 +38,7 @@ CMwNodRef<CGameCtnChallenge> LoadAnew(CSystemFid& file)
 {
     const CSystemFidParameters::CPush none;
     // Whoever draws his sign anew still has it on his maps, which name it as it was.
-    const CAuthorFiles files(GetMapOfAuthor(file));
+    const CAuthorFiles files = FollowFilesOfMap(file);
     const CMwNodRef<CMwNod> inUse = file.GetNod(CSystemFidParameters::GetCurrent());
     while (CMwNod* former = file.GetNod(CSystemFidParameters::GetCurrent())) former->Fid->UnlinkNod();
     const auto map = LoadNodRefFromFid<CGameCtnChallenge>(file);
@@ -138,12 +137,12 @@ static bool IsOwnLogin(const SCurrentGame& game, std::string_view login)
 }
 bool IsOwnLogin(const CGameCtnApp& app, std::string_view login) { return IsOwnLogin(app.Game, login); }
 
-CSystemFid* GetMapOfAuthor(CSystemFid& map)
+CAuthorFiles FollowFilesOfMap(CSystemFid& map)
 {
     const CFastString author = ReadVersionedHeaderChunk<SGameCtnAuthorInfo>(map, 0x03043008, 1).Login;
     const auto pack = map.IsInContainer() ? LoadNodRefFromFid<CPlugFilePack>(map.GetFidOnDisk()) : nullptr;
-    if (author.empty() || (map.IsInContainer() && !pack)) return nullptr;
-    return (pack ? author == pack->Header.AuthorLogin : IsOwnLogin(CurrentGame(), author)) ? &map : nullptr;
+    const bool isByOwner = pack ? author == pack->Header.AuthorLogin : IsOwnLogin(CurrentGame(), author);
+    return { &map, !author.empty() && isByOwner && (pack || !map.IsInContainer()) };
 }
 
 void SetNewIdentity(const CGameCtnApp& app, CGameCtnChallenge& map)

@@ -2,9 +2,8 @@
 
 #include "core/commands/routine.h"
 #include "core/nod.h"
-#include "core/text/text.h"
 #include "game/author_info.h"
-#include "system/crypto/digest.h"
+#include "system/packs/author_files.h"
 
 class CGameCtnApp;
 
@@ -27,8 +26,7 @@ SSha256 ComputeFileDigest(const CSystemFid& file); // zeros when it cannot be re
 // Of what the player makes.
 SGameCtnAuthorInfo GetAuthorIdentity(const CGameCtnApp& app);
 bool IsOwnLogin(const CGameCtnApp& app, std::string_view login); // the player has made what goes by it
-// For CAuthorFiles: the map's file when it is by whoever has the files around it, be it the player or the author of its
-// pack. Others may have files of the same names.
-CSystemFid* GetMapOfAuthor(CSystemFid& map);
+// To be held while the map is read. It is by whoever has the files around it: the player, or the author of its pack.
+CAuthorFiles FollowFilesOfMap(CSystemFid& map);
 // Makes the map another one than all before.
 void SetNewIdentity(const CGameCtnApp& app, CGameCtnChallenge& map);

@@ -101,9 +101,8 @@ void CRunningMap::ShowNewContent()
         lightMap->ComputeLightingFromCache(false, CHmsLightMap::QualityFromConfig(), true, false);
 }
 
-CMwNodRef<CScriptTraitsPersistent> GetPlayerVariables()
+CMwNodRef<CScriptTraitsPersistent> GetPlayerVariables(const CGamePlayerProfile* profile)
 {
-    const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     if (!profile) return {};
     const auto* const ofTitle = profile->ScriptPersistentTraits.Get();
     return ofTitle && ofTitle->ScriptPersistentTraits ? ofTitle->ScriptPersistentTraits
@@ -112,7 +111,7 @@ CMwNodRef<CScriptTraitsPersistent> GetPlayerVariables()
 
 void CRunningMap::BindVariables()
 {
-    m_PlayerVariables = GetPlayerVariables();
+    m_PlayerVariables = GetPlayerVariables(CurrentGame().Profile.Get());
     m_Id = Map->Identifier.Id.GetText();
     if (m_PlayerVariables) Map->GetScriptTraits()->Persistent = &m_PlayerVariables->GetContainer(m_Id);
 }

@@ -15,7 +15,7 @@ struct SGameCtnMapOverrides;
 SGameCtnMapOverrides GetMapOverrides(const CGameCtnApp& app);
 
 // What scripts keep with the player here: each title has its own. Null without a profile.
-CMwNodRef<CScriptTraitsPersistent> GetPlayerVariables();
+CMwNodRef<CScriptTraitsPersistent> GetPlayerVariables(const CGamePlayerProfile* profile);
 
 // The map that is played or edited, from its start to its end: CGameCtnApp::SetChallenge makes it and lets it go. For
 // as long it is the current one, and has its grid, its models and the variables that scripts keep for it with the

@@ -78,7 +78,7 @@ static FProfile LoadProfile(const CGameCtnApp& app, CSystemFid& file)
     profile->ProfileName = name;                             // not what a copy says
     profile->FileDate = GetFileStatus(file.GetFullFileName()).LastWriteTime;
     CGamePlayerProfileChunk_AccountSettings& account = profile->EnsureAccountSettings();
-    account.AddOwnLogin(name); // of his first nickname
+    account.TakeLoginsOfOlderPrograms(name);
     const CGameLeagueManager* const zones = app.Game.Zones.Get();
     if (zones && account.League)
         if (CGameLeague* const known = zones->FindLeague(account.League->Path, account.League->Name))
@@ -304,6 +304,7 @@ void CreateDefaultCurrentProfile(CGameCtnApp& app)
     const CFastStringInt user = GetHostLoginName(); // not all have one
     const FProfile profile = CreatePlayerProfile(app, !wished.empty() ? wished : !user.empty() ? user : u"Player");
     profile->NoSave = true;
+    if (app.Game.IsServer) profile->AccountSettings->MakeLogin(false); // tools know it by that
     SelectProfile(app, *profile);
 }
 

@@ -27,6 +27,7 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
 #include <sys/stat.h>
 
 namespace {
@@ -127,6 +128,18 @@ TEST_F(Profiles, AreNotTakenByTheNextPlayer)
     App->CommandLine.Options.push_back({ "/profile", first->AccountSettings->NickName });
     CreateDefaultCurrentProfile(*App);
     EXPECT_TRUE(App->Game.Profile.Get() == first.Get() && !first->NoSave);
+}
+
+TEST_F(Profiles, OfServersHaveOneLoginAtEachStart)
+{
+    std::set<CFastString> logins;
+    for (const bool isServer : { true, true, false }) {
+        App->Game.IsServer = isServer;
+        CreateDefaultCurrentProfile(*App);
+        logins.insert(App->Game.Profile->AccountSettings->GetLogin());
+        RemoveUnsavedProfiles(*App);
+    }
+    EXPECT_EQ(logins.size(), 2u) << "who plays here is somebody else";
 }
 
 TEST_F(Profiles, GoByTheNameOfTheirFile)

@@ -104,7 +104,7 @@ void CNeedsOfText::AddPage()
 // What stands on a map is named, not referred to. A replay has its map within.
 static FFiles CollectNeedsOfMap(CSystemFid& file, bool* areAllThere)
 {
-    const CAuthorFiles files(GetMapOfAuthor(file));
+    const CAuthorFiles files = FollowFilesOfMap(file);
     const CMwNodRef<CMwNod> content = CSystemArchiveNod::LoadNodFromFid(file);
     const auto* const replay = dynamic_cast<const CGameCtnReplayRecord*>(content.Get());
     const auto* const map = replay ? replay->GetChallenge() : dynamic_cast<const CGameCtnChallenge*>(content.Get());

@@ -57,5 +57,7 @@ CFastStringInt CGameControlCardProfile::GetNickName() const { return GetAccount(
 
 void CGameControlCardProfile::SetNickName(const CFastStringInt& name)
 {
-    if (GetAccount()) GetAccount()->SetNickName(name);
+    if (!GetAccount() || GetAccount()->NickName == name) return;
+    GetAccount()->SetNickName(name);
+    PlayerServices.OnNickNameChanged(*GetDisplayed());
 }

@@ -8,7 +8,9 @@
 #include "game/dialogs/player/group_dialogs.h"
 #include "game/dialogs/player/new_account.h"
 #include "game/map/document/challenge_parameters.h"
+#include "game/map/lists/map_info_cache.h"
 #include "game/profile/chunks/account_settings.h"
+#include "game/profile/chunks/game_scores.h"
 #include "game/scores/league.h"
 #include "net/master/account_rules.h"
 #include "system/engine.h"
@@ -96,6 +98,29 @@ TEST_F(PlayerDialogs, ProfilesAreChosenWithTheirCards)
     DeletePlayerProfile(*Game, *bob);
     Press(Game->BasicDialogs->Dialogs, "ButtonYes");
     EXPECT_EQ(ResultOf(std::move(dialog)).Kind, SAnswer::GoOn) << "he is gone already";
+}
+
+TEST_F(PlayerDialogs, NamesTypedOnCardsAreKept)
+{
+    const CMwNodRef<CGameCtnChallengeInfo> map = new CGameCtnChallengeInfo;
+    map->MapIdent.Id = CMwId("uid");
+    map->MapType = u"Race";
+    MapInfoCache().AddToCache(*map);
+    CreatePlayerProfile(*Game, u"Ann");
+    const CMwNodRef<CGamePlayerProfile> bob = CreatePlayerProfile(*Game, u"Bob");
+    bob->BindTitle("Race");
+    bob->GameScores->Maps.Get(map->MapIdent)->BestTime = 50000;
+    auto dialog = Game->DialogChooseProfile({});
+    ASSERT_TRUE(dialog.Resume());
+    WriteMember(*Profiles->GetCard(1), "StrNickName", CFastStringInt(u"Bobby"));
+    ASSERT_EQ(map->SoloScores.size(), 1u);
+    EXPECT_EQ(map->SoloScores[0]->GetName(), u"Bobby");
+    Press(Menus->Dialogs, "ButtonCancel");
+    EXPECT_EQ(ResultOf(std::move(dialog)).Kind, SAnswer::Cancel);
+    LoadPlayerProfiles(*Game);
+    CGamePlayerProfile* const saved = FindPlayerProfile(*Game, "bob");
+    ASSERT_TRUE(saved);
+    EXPECT_EQ(saved->EnsureAccountSettings().NickName, u"Bobby");
 }
 
 TEST_F(PlayerDialogs, NewProfilesAreMadeInsideOrByTheCaller)

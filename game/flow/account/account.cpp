@@ -2,6 +2,7 @@
 
 #include "core/text/format.h"
 #include "game/application/maps/translated.h"
+#include "game/application/profiles/local_scores.h"
 #include "game/application/server_wait.h"
 #include "game/dialogs/player/account_faults.h"
 #include "game/flow/scores/official_records.h"
@@ -153,6 +154,7 @@ static void KeepPage(CGameCtnApp& app, CGamePlayerProfile& profile, const SGameA
     account.SetNickName(GetKnownNickName(app, page.NickName));
     account.ReceiveNews = page.AcceptsNews;
     if (CGamePlayerInfo* const player = app.Game.LocalPlayer.Get()) player->FillFromProfile(profile);
+    RefreshChallengeInfos(app); // his records go by his name
 }
 
 CMwRoutineOf<bool> CommitMenuProfileRemoteData(CGameCtnApp& app, SGameAccountPage page)

@@ -64,10 +64,11 @@ TEST_F(GoesOnline, ThoughTheServerOfTheLastTimeIsGone)
 TEST_F(GoesOnline, OnlySomeErrorsConcernTheLogin)
 {
     for (const auto& [error, isValid] : { std::pair("13", false), { "14", true } }) {
-        Settings.LoginValidated = true;
+        Settings.SetAccount("bob");
         Client->IsEnabled = false;
         LogIn((std::string("<e><v>") + error + "</v><m>Why</m></e>").c_str());
         EXPECT_EQ(Settings.LoginValidated, isValid) << error;
+        EXPECT_EQ(Settings.GetLogin(), "bob") << "who stays offline is himself";
         EXPECT_EQ(TakeMessages(), std::vector<std::string>{ "Could not connect: \nWhy" });
         EXPECT_EQ(Session->LastErrorText, u"Why");
     }

@@ -10,6 +10,7 @@
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/object_files.h"
 #include "game/map/object_info.h"
+#include "game/menus/in_game/in_game_answers.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 #include "game/players/input_source.h"
@@ -306,7 +307,7 @@ struct SCompany : STitleGame {
     {
         CControlBase* const chat = FindControlByName(
             static_cast<CControlContainer*>(static_cast<CMwNod*>(Screen->GetInterfaceRoot())), "LabelChat");
-        return RunUntil([&] { return ToUtf8(static_cast<CControlLabel*>(chat)->Label).ends_with(line); });
+        return RunUntil([&] { return ToUtf8(static_cast<CControlLabel*>(chat)->Label).find(line) != line.npos; });
     }
     bool ReadsMode(const CFastString& map)
     {
@@ -995,27 +996,138 @@ void JoinMaker(u16 port, int host)
     EXPECT_TRUE(find("Lamp") == lamp && find("Hut") == hut && !find("Shed"));
 }
 
-void PlayTogether(const std::function<void(u16 port, int guest)>& host,
-                  const std::function<void(u16 port, int host)>& join)
-{
-    int ends[2];
-    ASSERT_EQ(socketpair(AF_UNIX, SOCK_STREAM, 0, ends), 0);
-    const u16 port = u16(10000 + getpid() % 2000 * 10);
-    const pid_t guest = fork();
-    const bool isGuest = guest == 0;
-    close(ends[isGuest ? 0 : 1]);
-    try {
-        isGuest ? join(port, ends[1]) : host(port, ends[0]);
-    } catch (const std::exception& error) {
-        ADD_FAILURE() << error.what();
+// Each player has a number, and a count of those that he ever had here. All read them.
+constexpr const char* kNumbers = R"(main() {
+    RequestLoadMap();
+    while (!MapLoaded) yield;
+    declare Last = 0;
+    while (!MatchEndRequested) {
+        declare All = MapName ^ ": ";
+        foreach (User in Users) {
+            declare Integer Number for User;
+            declare persistent Integer Count for User;
+            if (Number == 0) {
+                Last += 1;
+                Number = Last;
+                Count += 1;
+            }
+            All = All ^ User.Name ^ " " ^ Number ^ "/" ^ Count ^ ", ";
+        }
+        UIManager.UIAll.StatusMessage = All;
+        yield;
     }
-    if (isGuest) {
+})";
+
+// None of them has thought of a name.
+struct SPlayer : SCompany {
+    explicit SPlayer(u16 port) : SCompany(u"Player", port, new CRuledCore)
+    {
+        SaveMaps(u"Duel");
+        OpenTitle();
+        Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", kNumbers);
+    }
+    void Reads(const CFastString& text)
+    {
+        const auto isThere = [&] { return ReadScreen(*this, *Screen).find(text) != CFastString::npos; };
+        EXPECT_TRUE(RunUntil(isThere)) << text << " in " << ReadScreen(*this, *Screen) << GetState();
+    }
+    void VoteForOasis()
+    {
+        const auto isThere = [&] {
+            Press(SDL_SCANCODE_F1);
+            return ReadScreen(*this, *Screen).find("Oasis: ") != CFastString::npos;
+        };
+        EXPECT_TRUE(RunUntil(isThere, 500)) << GetState();
+    }
+};
+
+void HostPlayers(u16 port, int first, int second)
+{
+    SPlayer game(port);
+    const CPace pace(first), otherPace(second);
+    game.MakeServer();
+    game.Reads("Bay: Player 1/1, Player 2/1, Player 3/1, ");
+    game.Say("All there");
+    ASSERT_TRUE(game.IsPlayedBy(2)) << game.GetState();
+    game.Reads("Somebody 3/1, ");
+    game.VoteForOasis();
+    EXPECT_EQ(game.Game->Network->PlayerInfos.size(), 3u);
+    ASSERT_TRUE(game.IsPlayedBy(1)) << game.GetState();
+    game.QuitServer();
+}
+
+// The last one has to go for a while.
+void JoinPlayers(u16 port, int host, bool isLast)
+{
+    SPlayer game(port);
+    const CPace pace(host);
+    if (isLast) game.Frames(500);
+    game.JoinServer();
+    game.Reads("Player 3/1, ");
+    EXPECT_TRUE(game.Hears("All there")) << game.GetState();
+    if (isLast) {
+        game.Say("/nick Somebody");
+        game.QuitServer();
+        game.PressButton("CardMultiLocal");
+        game.Frames(300);
+        game.JoinServer();
+        ASSERT_TRUE(game.IsPlayedBy(3)) << game.GetState();
+        game.Frames(100);
+        game.Press(SDL_SCANCODE_ESCAPE); // ends the loading screen
+        game.OpenMenu();
+        game.Game->Menus->Answer(kInGameVoteNextMap);
+        ASSERT_TRUE(game.RunUntil([&] { return game.GetDialog() == "FrameAskYesNo"; }, 300)) << game.GetState();
+        game.Accept();
+    }
+    game.VoteForOasis();
+    game.QuitServer();
+}
+
+// With a program of his own.
+class CGuest {
+public:
+    CGuest(u16 port, const std::function<void(u16 port, int host)>& join)
+    {
+        int ends[2];
+        if (socketpair(AF_UNIX, SOCK_STREAM, 0, ends) != 0) throw std::runtime_error("no line to the guest");
+        m_Program = fork();
+        close(ends[m_Program == 0 ? 0 : 1]);
+        Line = ends[0];
+        if (m_Program != 0) return;
+        try {
+            join(port, ends[1]);
+        } catch (const std::exception& error) {
+            ADD_FAILURE() << error.what();
+        }
         fflush(nullptr);
         _exit(testing::Test::HasFailure());
     }
-    int result = -1;
-    waitpid(guest, &result, 0);
-    EXPECT_EQ(result, 0) << "the guest has failed";
+    CGuest(const CGuest&) = delete;
+    ~CGuest()
+    {
+        int result = -1;
+        waitpid(m_Program, &result, 0);
+        EXPECT_EQ(result, 0) << "the guest has failed";
+    }
+
+    int Line; // for CPace
+
+private:
+    pid_t m_Program;
+};
+
+u16 ChoosePort() { return u16(10000 + getpid() % 2000 * 10); }
+
+void PlayTogether(const std::function<void(u16 port, int guest)>& host,
+                  const std::function<void(u16 port, int host)>& join)
+{
+    const u16 port = ChoosePort();
+    const CGuest guest(port, join);
+    try {
+        host(port, guest.Line);
+    } catch (const std::exception& error) {
+        ADD_FAILURE() << error.what();
+    }
 }
 
 } // namespace
@@ -1028,8 +1140,22 @@ TEST(Company, PlaysOnTheInternet)
                  [&](u16 port, int host) { JoinOnline(port, host, masterKey); });
 }
 
-TEST(Company, IsLedByToolsOfItsOwner) { LeadServer(u16(10000 + getpid() % 2000 * 10)); }
+TEST(Company, IsLedByToolsOfItsOwner) { LeadServer(ChoosePort()); }
 TEST(Company, PlaysTogether) { PlayTogether(HostCompany, JoinCompany); }
+TEST(Company, MayShareOneName)
+{
+    const u16 port = ChoosePort();
+    const CGuest first(port, [](u16 port, int host) { JoinPlayers(port, host, false); });
+    const CGuest second(port, [&](u16 port, int host) {
+        close(first.Line); // else that guest never sees his host go
+        JoinPlayers(port, host, true);
+    });
+    try {
+        HostPlayers(port, first.Line, second.Line);
+    } catch (const std::exception& error) {
+        ADD_FAILURE() << error.what();
+    }
+}
 TEST(Company, SeesWhatOneOfThemHasMade) { PlayTogether(HostMaker, JoinMaker); }
 TEST(Company, FollowsLinks) { PlayTogether(HostWatchers, FollowLinks); }
 TEST(Company, WaitsForWhoIsSlow) { PlayTogether(HostSlowly, JoinSlowly); }
@@ -1039,7 +1165,7 @@ TEST(Company, IsNotHeldByPages) { PlayTogether(HostHoldingPage, JoinHoldingPage)
 // Before the round begins it waits for players who are still on their way.
 TEST(Company, IsLeftAlsoWhileItWaits)
 {
-    SCompany game(u"Ann", u16(10000 + getpid() % 2000 * 10), new CRuledCore);
+    SCompany game(u"Ann", ChoosePort(), new CRuledCore);
     game.SaveMaps(u"Duel");
     game.OpenTitle();
     game.MakeServer();
@@ -1055,7 +1181,7 @@ TEST(Company, IsLeftAlsoWhileItWaits)
 // Maps would come and go without anything to play, and without a way out.
 TEST(Company, IsNotLetIntoABrokenMode)
 {
-    SCompany game(u"Ann", u16(10000 + getpid() % 2000 * 10), new CRuledCore);
+    SCompany game(u"Ann", ChoosePort(), new CRuledCore);
     game.SaveMaps(u"Duel");
     game.OpenTitle();
     game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", "main() { RequestLoadMap(; }");
@@ -1085,7 +1211,7 @@ TEST(Company, IsLedByToolsBehindAMessage)
 
 TEST(Company, IsNotLetIntoATitleWithoutAMode)
 {
-    SCompany game(u"Ann", u16(10000 + getpid() % 2000 * 10), new CRuledCore);
+    SCompany game(u"Ann", ChoosePort(), new CRuledCore);
     game.SaveMaps(u"Duel");
     game.OpenNetwork();
     game.Title->NetModeFid.Fid = nullptr;

@@ -73,7 +73,7 @@ struct ShownMode : testing::Test, STitleGame {
     }
     void Share() // the next map, with Bob
     {
-        CreatePlayerProfile(*Game, u"Bob");
+        if (!FindPlayerProfile(*Game, "bob")) CreatePlayerProfile(*Game, u"Bob");
         Game->Menus->ShowPage(EMenuPage::SplitScreenControls);
         for (const char* const next : { "FrameSplitScreen", "FramePlayChallenge2" }) {
             Answer(Game->Menus->Menus, "ButtonContinue");
@@ -226,6 +226,39 @@ TEST_F(ShownMode, HearsWhoPlaysAloneOrSharesAScreen)
         reads("1 map, 7 True gone");
         Leave();
     }
+}
+
+// Alone, beside others, and wherever he sits.
+TEST_F(ShownMode, KeepsWhatEachPlayerHasReached)
+{
+    Start(R"(main() {
+        RequestLoadMap();
+        while (!MapLoaded) yield;
+        declare All = "";
+        foreach (User in Users) {
+            declare persistent Integer Visits for User;
+            Visits += 1;
+            All = All ^ User.Name ^ Visits ^ " ";
+        }
+        UIManager.UIAll.StatusMessage = All;
+        while (!MatchEndRequested) yield;
+    })");
+    const auto reads = [&](std::initializer_list<const char*> players) {
+        const auto has = [&](const char* player) {
+            return ReadScreen(*this, *Screen).find(player) != CFastString::npos;
+        };
+        EXPECT_TRUE(RunUntil([&] { return std::ranges::all_of(players, has); }, 600))
+            << ReadScreen(*this, *Screen) << GetState();
+        Leave();
+    };
+    Play(EMenuPage::Main);
+    reads({ "Ann1 " });
+    SelectProfile(*Game, *CreatePlayerProfile(*Game, u"Bob"));
+    Play(EMenuPage::Main);
+    reads({ "Bob1 " });
+    Share();
+    Choose(EMenuResult::PlayMap);
+    reads({ "Ann2 ", "Bob2 " });
 }
 
 // While he plays it.

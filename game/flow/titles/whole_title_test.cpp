@@ -22,6 +22,7 @@
 #include "game/online/server_info.h"
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/chunks/game_settings.h"
+#include "game/replays/replay_record.h"
 #include "game/scene/game_scene.h"
 #include "game/scene/stage/map_stage.h"
 #include "game/session/network.h"
@@ -643,7 +644,7 @@ TEST_F(WholeTitle, HasTheSkinsOfItsCarsAndNoOtherEnvironments)
     EXPECT_TRUE(car->SkinPackDescs.empty());
 }
 
-// He mixes his song anew, and does not save his maps again. To others it is another one.
+// He mixes his song anew, and does not save his maps again: nothing has its former bytes any more.
 TEST_F(WholeTitle, MapsFollowTheFilesOfTheirAuthor)
 {
     CSystemPackManager& packs = *CSystemPackManager::s_Instance;
@@ -664,12 +665,22 @@ TEST_F(WholeTitle, MapsFollowTheFilesOfTheirAuthor)
         map->CustomMusicPackDesc = &packs.GetPackDescForFid(song);
         ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(CFastStringInt(u"Maps\\") + name + u".Map.Kvz", *map, &user));
     }
+    const CMwNodRef<CGameCtnReplayRecord> recorded = new CGameCtnReplayRecord;
+    recorded->SetChallenge(load(u"Other").Get());
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Replays\\Last.Replay.Kvz", *recorded, &user));
+    recorded->Fid->UnlinkNod();
     ASSERT_TRUE(song.WriteContent("new"));
     packs.ClearPackDescs(); // as on the next day
-    const FMap others = load(u"Other"), own = load(u"Own");
-    EXPECT_EQ(songOf(own), &song);
-    EXPECT_FALSE(songOf(others));
-    EXPECT_FALSE(songOf(load(u"Other")));
+    EXPECT_EQ(songOf(load(u"Own")), &song);
+    EXPECT_EQ(songOf(load(u"Other")), &song);
+    const auto replay = LoadNodRefFromFid<CGameCtnReplayRecord>(*user.GetFidByPath(u"Replays\\Last.Replay.Kvz"));
+    ASSERT_TRUE(replay);
+    EXPECT_EQ(songOf(replay->GetChallenge()), &song);
+    CSystemFid& former = *user.GetOrCreateFidByPath(u"Former.ogg"); // as a download
+    ASSERT_TRUE(former.WriteContent("old"));
+    packs.FindOrCreatePackDesc(ComputeSha256("old"), u"Media\\Musics\\Song.ogg", &former);
+    EXPECT_EQ(songOf(load(u"Own")), &song);
+    EXPECT_EQ(songOf(load(u"Other")), &former);
 
     // In a pack, too, whoever plays it, alone or with others.
     struct {
@@ -692,7 +703,7 @@ TEST_F(WholeTitle, MapsFollowTheFilesOfTheirAuthor)
     for (const char16_t* const pack : { u"Packs\\A.Pack.Kvz", u"Packs\\B.Pack.Kvz" })
         ASSERT_TRUE(Game->MountPack(*user.GetFidByPath(pack)));
     for (const auto& [map, isFollowing] :
-         { std::pair(u"A\\Own", true), { u"A\\Other", false }, { u"B\\Own", false }, { u"B\\Other", false } }) {
+         { std::pair(u"A\\Own", true), { u"A\\Other", true }, { u"B\\Own", false }, { u"B\\Other", false } }) {
         CSystemFid* const file = user.GetFidByPath(CFastStringInt(u"Maps\\") + map + u".Map.Kvz");
         EXPECT_EQ(songOf(load(map)) != nullptr, isFollowing) << ToUtf8(map);
         EXPECT_EQ(songOf(ReadMapFile(file, 1 << 20).Map) != nullptr, isFollowing) << ToUtf8(map);

@@ -149,15 +149,18 @@ static CFastString GetInstallation()
     return s_Host + '\n' + (folder ? ToUtf8(folder->GetFullDirName()) : CFastString());
 }
 
+void CGamePlayerProfileChunk_AccountSettings::MakeLogin(bool isKept)
+{
+    constexpr size_t kLongestName = 16;
+    m_FirstName = MakeLoginFromName(NickName).substr(0, kLongestName);
+    if (m_FirstName.empty()) m_FirstName = "player";
+    if (isKept) RandomBytes(m_LoginKey);
+}
+
 CFastString CGamePlayerProfileChunk_AccountSettings::GetLocalLogin()
 {
-    constexpr size_t kLongestName = 16, kWordSize = 4;
-    if (m_FirstName.empty()) {
-        m_FirstName = MakeLoginFromName(NickName).substr(0, kLongestName);
-        if (m_FirstName.empty()) m_FirstName = "player";
-        RandomBytes(m_LoginKey);
-        AddOwnLogin(MakeLoginFromName(NickName)); // what older programs know him by
-    }
+    constexpr size_t kWordSize = 4;
+    if (m_FirstName.empty()) MakeLogin(true);
     const SSha256 digest = HmacSha256(m_LoginKey, GetInstallation());
     const CFastString word = BytesToHex({ reinterpret_cast<const char*>(digest.data()), kWordSize });
     return NormalizeLogin(m_FirstName + '_' + word, false);
@@ -174,6 +177,7 @@ void CGamePlayerProfileChunk_AccountSettings::SetAccount(const CFastString& logi
     OnlineLogin = login;
     LoginValidated = true;
     m_SignedInAs = GetLocalLogin();
+    AddOwnLogin(login);
 }
 
 void CGamePlayerProfileChunk_AccountSettings::AddOwnLogin(const CFastString& login)
@@ -184,20 +188,29 @@ void CGamePlayerProfileChunk_AccountSettings::AddOwnLogin(const CFastString& log
 void CGamePlayerProfileChunk_AccountSettings::NoteLogins()
 {
     if (HasOnlineAccount() && m_SignedInAs.empty()) m_SignedInAs = GetLocalLogin();
-    for (const CFastString& login : { MakeLoginFromName(NickName), GetLocalLogin(), OnlineLogin }) AddOwnLogin(login);
+    for (const CFastString& login : { GetLocalLogin(), OnlineLogin }) AddOwnLogin(login);
 }
 
-const std::vector<CFastString>& CGamePlayerProfileChunk_AccountSettings::GetOwnLogins()
+void CGamePlayerProfileChunk_AccountSettings::TakeLoginsOfOlderPrograms(const CFastString& firstName)
+{
+    if (!m_FirstName.empty()) return;
+    for (const CFastString& login : { firstName, MakeLoginFromName(NickName) }) AddOwnLogin(login);
+}
+
+std::vector<CFastString> CGamePlayerProfileChunk_AccountSettings::GetOwnLogins()
 {
     NoteLogins();
-    return m_OwnLogins;
+    std::vector<CFastString> logins = m_OwnLogins;
+    if (!HasOnlineAccount()) logins.push_back(MakeLoginFromName(NickName)); // he may have brought his old works alone
+    return logins;
 }
 
 bool CGamePlayerProfileChunk_AccountSettings::IsOwnLogin(std::string_view login)
 {
     constexpr std::string_view kFormerEnd = "_127.0.0.1"; // of runs without an account, on every computer
     if (login.ends_with(kFormerEnd)) login.remove_suffix(kFormerEnd.size());
-    return std::ranges::any_of(GetOwnLogins(), [&](const CFastString& own) { return EqualsNoCase(own, login); });
+    const std::vector<CFastString> logins = GetOwnLogins();
+    return std::ranges::any_of(logins, [&](const CFastString& own) { return EqualsNoCase(own, login); });
 }
 
 void CGamePlayerProfileChunk_AccountSettings::SetNickName(const CFastStringInt& name)
@@ -220,8 +233,7 @@ void CGamePlayerProfileChunk_AccountSettings::AddQuenzars(s64 amount)
     OnlineQuenzars = u32(std::clamp<s64>(s64(OnlineQuenzars) + std::clamp(amount, -kMost, kMost), 0, kMost));
 }
 
-CGamePlayerProfileChunk_AccountSettings::SAuthorIdentity
-CGamePlayerProfileChunk_AccountSettings::GetAuthorIdentity()
+CGamePlayerProfileChunk_AccountSettings::SAuthorIdentity CGamePlayerProfileChunk_AccountSettings::GetAuthorIdentity()
 {
     return { GetLogin(), NickName, League ? League->GetPathAndName() : u"World" };
 }

@@ -30,13 +30,14 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     void SetBroadcastPassword(std::string_view password) { SetSecret(m_BroadcastPassword, password); }
     CFastString GetBroadcastPassword() const { return GetSecret(m_BroadcastPassword); }
 
-    // Who he is, wherever that is asked; names are only shown. It is his account's, also offline, or else one of his own
-    // that lasts. On a computer to which his folder was copied he is another one until he signs in there.
+    // Who he is, wherever that is asked; names are only shown. It is his account's, also offline, or else one of his
+    // own that lasts. On a computer to which his folder was copied he is another one until he signs in there.
     CFastString GetLogin();
+    void MakeLogin(bool isKept); // which is done by itself. Not kept: another start makes the same one
     bool IsOwnLogin(std::string_view login);
-    const std::vector<CFastString>& GetOwnLogins(); // also former ones, and those of his other computers
-    void AddOwnLogin(const CFastString& login);
-    void SetAccount(const CFastString& login); // that he has signed in with
+    std::vector<CFastString> GetOwnLogins();                      // also former ones, and those of his other computers
+    void TakeLoginsOfOlderPrograms(const CFastString& firstName); // which were made from his nicknames
+    void SetAccount(const CFastString& login);                    // that he has signed in with
 
     void SetNickName(const CFastStringInt& name);
     void SetLeague(CGameLeague* league);
@@ -105,6 +106,7 @@ private:
     void ArchiveLogins(CClassicArchive& archive, u32 version);
     CFastString GetLocalLogin();
     void NoteLogins();
+    void AddOwnLogin(const CFastString& login);
 
     CFastString OnlinePassword, RSAPrivateKey, LastSessionId, m_OnlineValidationCode, m_BroadcastPassword; // enciphered
     std::vector<CMwNodRef<CGameBuddy>> m_Buddies;

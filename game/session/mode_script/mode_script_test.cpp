@@ -160,6 +160,27 @@ TEST_F(ModeScript, DeclaresVariablesForPlayers)
     EXPECT_EQ(RunOnce("declare Text Points for Users[0] = \"none\"; log(Points);"), "none");
 }
 
+// He may lose his line, and come back when another mode is played.
+TEST_F(ModeScript, KnowsPlayersWhoComeBack)
+{
+    const CFastString script = "if (Users.count == 2) { declare Points for Users[1] = 3; Points += 1; log(Points); }";
+    const auto comes = [&] { EnterSession(*Host, *Host->GetKeptPlayerInfo("bob", true), nullptr); };
+    const auto leaves = [&] { RemovePlayer(*Host, *Host->GetKeptPlayerInfo("bob", false)); };
+    Host.Do(comes);
+    EXPECT_EQ(RunOnce(script), "4");
+    Host.Do(leaves);
+    Host.Do(comes);
+    Mode->Restart();
+    Run(1010);
+    EXPECT_EQ(Log(), "5");
+    Host.Do(leaves);
+    EXPECT_EQ(RunOnce(script), "");
+    Host.Do(comes);
+    Mode->Restart();
+    Run(1020);
+    EXPECT_EQ(Log(), "4");
+}
+
 // The profile of who runs the game has them.
 TEST_F(ModeScript, KeepsVariablesOfPlayersForTheNextEvening)
 {

@@ -9,8 +9,11 @@
 #include "game/map/document/challenge.h"
 #include "game/map/lists/challenge_info.h"
 #include "game/online/ctn_server_info.h"
+#include "game/player_name.h"
 #include "game/players/player_info.h"
 #include "game/players/team_profile.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
 #include "game/script_text.h"
 #include "game/session/ctn_network.h"
@@ -126,6 +129,7 @@ bool CGamePlaygroundScript::SetScript(CPlugFileTextScript* script, CFastString* 
     XmlRpc->ForgetVariables();
     UpdateLists();
     for (const auto& player : Users) player->GetScriptTraits()->Local.Clear();
+    if (m_Session) m_Session->ForgetModeVariables(); // whoever comes back plays another one
     Script = script;
     m_ModeName = script && script->Fid ? PathGetFileNameNoExt(script->Fid->FileName) : CFastStringInt();
     if (m_Session) NameInServerInfo(*m_Session, m_ModeName, m_Compiled);
@@ -172,12 +176,29 @@ void CGamePlaygroundScript::EndScript()
     if (m_Session) SetUIServer(*m_Session, false);
 }
 
-// Who runs the game keeps what is declared for those who play it: guests bring no files. Null: it is out of reach.
-static void BindVariables(const CFastBuffer<CMwNodRef<CGamePlayerInfo>>& players, CScriptTraitsPersistent* variables)
+// Who runs the game keeps what is declared for those who play it: guests bring no files. Who sits here has it in his
+// own profile, whatever his seat is called.
+static CScriptTraitStorage* FindVariables(const CGameCtnApp* app, const CGamePlayerInfo& player)
 {
-    for (const auto& player : players)
-        player->GetScriptTraits()->Persistent =
-            variables ? &variables->GetContainer("Player " + player->GetLogin()) : nullptr;
+    CMwNodRef<CGamePlayerProfile> profile = CurrentGame().Profile.Get();
+    CFastString login = player.GetLogin();
+    if (app)
+        for (const auto& local : app->Flow->GetLocalPlayers())
+            if (local.User.Get() == &player && local.Profile) {
+                profile = local.Profile;
+                login = profile->EnsureAccountSettings().GetLogin();
+            }
+    const CMwNodRef<CScriptTraitsPersistent> variables = GetPlayerVariables(profile.Get());
+    if (!variables) return nullptr;
+    const CFastString name = "Player " + login;
+    if (!variables->HasContainer(name)) { // it may be there from before the players had logins of their own
+        const CFastString former = "Player " + MakeLoginFromName(player.Name) + "_127.0.0.1";
+        if (variables->HasContainer(former)) {
+            variables->GetContainer(name).CopyFrom(variables->GetContainer(former));
+            variables->GetContainer(former).Clear();
+        }
+    }
+    return &variables->GetContainer(name);
 }
 
 bool CGamePlaygroundScript::Script_RunScript(u32 nowMs, u32 periodMs)
@@ -198,9 +219,10 @@ bool CGamePlaygroundScript::Script_RunScript(u32 nowMs, u32 periodMs)
     BeforeRun(nowMs, periodMs);
     if (!m_IsRunning) StartScript();
     if (std::ranges::count(m_Compiled->Traits, EScriptTraitKind::Persistent, &SScriptTrait::Kind))
-        BindVariables(Users, GetPlayerVariables().Get());
+        for (const auto& player : Users)
+            player->GetScriptTraits()->Persistent = FindVariables(m_Session ? m_Session->App.Get() : nullptr, *player);
     engine->ExecuteContext(*m_Context, nowMs);
-    BindVariables(Users, nullptr);
+    for (const auto& player : Users) player->GetScriptTraits()->Persistent = nullptr; // out of reach
     AfterRun(nowMs, periodMs);
     XmlRpc->EndRun();
     Http->Update();

@@ -31,7 +31,7 @@ SGameMapFile ReadMapFile(CSystemFid* file, u32 maxSize)
     if (!file || !file->Exists()) return { .Error = u"File not found." };
     if (file->GetSize() > maxSize) return { .Error = u"Map size exceeds the limit." };
     std::vector<u8> bytes = ReadContent(*file);
-    const CAuthorFiles files(GetMapOfAuthor(*file));
+    const CAuthorFiles files = FollowFilesOfMap(*file);
     return bytes.empty() ? SGameMapFile{ .Error = u"File not readable." } : ReadMapFile(std::move(bytes));
 }
 
