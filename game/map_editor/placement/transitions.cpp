@@ -61,6 +61,12 @@ bool ReplaceRoadForSide(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 si
     return true;
 }
 
+static void PlaceClip(CGameCtnEditorCommon& editor, const GmNat3& cell)
+{
+    GetGrid(editor).PlaceClipFromNeighbours(cell);
+    if (!GetGrid(editor).GetBlockAt(cell)) RemoveItemsInCells(editor, { GetCellKey(cell) }); // they stood on the clip
+}
+
 static void FixCell(CGameCtnEditorCommon& editor, const GmNat3& cell)
 {
     CMapGrid& grid = GetGrid(editor);
@@ -68,10 +74,9 @@ static void FixCell(CGameCtnEditorCommon& editor, const GmNat3& cell)
     CGameCtnBlock* const block = grid.GetBlockAt(cell);
     if (needs.Mismatch && block && !editor.BlockEditor_PreviewBlockInfo && !editor.HackMixMapping)
         editor.RemoveBlock(*block, false); // one that may not be removed stays as it is
-    else if (needs.NeedsClip) {
-        grid.PlaceClipFromNeighbours(cell);
-        if (!grid.GetBlockAt(cell)) RemoveItemsInCells(editor, { GetCellKey(cell) }); // they stood on the clip
-    } else if (needs.RoadChange)
+    else if (needs.NeedsClip)
+        PlaceClip(editor, cell);
+    else if (needs.RoadChange)
         for (u32 side = 0; side < 4; ++side)
             if (needs.ToOpen[side] || needs.ToClose[side]) ReplaceRoadForSide(editor, cell, side, needs.ToOpen[side]);
 }
@@ -88,9 +93,9 @@ void FixTransitions(CGameCtnEditorCommon& editor)
         const auto cell = clip ? clip : placement.DirtyCells.Pop();
         if (!cell) break;
         const u32 count = ++visits[GetCellKey(*cell)];
-        if (clip)
-            GetGrid(editor).FixCellClip(*cell);
-        else if (count < kMaxVisits)
+        if (clip) {
+            if (GetGrid(editor).ComputeCellClipNeeds(*cell).NeedsClip) PlaceClip(editor, *cell);
+        } else if (count < kMaxVisits)
             FixCell(editor, *cell);
         else if (count == kMaxVisits)
             Log("[Map] The blocks around " + std::to_string(cell->x) + ", " + std::to_string(cell->y) + ", " +
