@@ -101,6 +101,7 @@ CMwRoutineOf<bool> CGameFlow::IdentifyOnInternet()
     const CMwNodRef<CGameMasterServer> server = App.Game.MasterServer.Get();
     if (!server || !server->IsEnabled) co_return false;
     NoteFailure(App, {});
+    server->OfflineAccepted = false; // that was the last time
     const bool isSilent = App.Game.IsServer;
     const CFastString address = server->ServerAddr, path = server->ServerPath;
     if (!co_await CheckMasterServerWaitingQueue(isSilent, false)) co_return true;

@@ -28,10 +28,16 @@ static void KeepRecord(const CGamePlayerProfile& player, const CGameCtnChallenge
     record->IsPending = true;
 }
 
+static CMwNodRef<CGameCtnGhost> FindFinishedRun(const CGameCtnApp& app, const CMwNodRef<CGamePlayerInfo>& player)
+{
+    const CMwNodRef<CGameCtnGhost> run = player ? FindBestGhost(app, *player, false) : nullptr;
+    return run && run->Result.RaceTime != SGameCtnGhostRaceResult::kUnknown ? run : nullptr;
+}
+
 bool HasPlayerFinished(const CGameCtnApp& app)
 {
-    const CMwNodRef<CGameCtnGhost> run = FindPlayerBestGhost(app, false);
-    return run && run->Result.RaceTime != SGameCtnGhostRaceResult::kUnknown;
+    return std::ranges::any_of(app.Flow->GetLocalPlayers(),
+                               [&](const auto& player) { return bool(FindFinishedRun(app, player.User)); });
 }
 
 std::optional<SPlaygroundResult> KeepRunResult(CGameCtnApp& app)
@@ -44,8 +50,8 @@ std::optional<SPlaygroundResult> KeepRunResult(CGameCtnApp& app)
 
     std::optional<SPlaygroundResult> result;
     for (const auto& [user, profile] : app.Flow->GetLocalPlayers()) {
-        const CMwNodRef<CGameCtnGhost> run = user ? FindBestGhost(app, *user, false) : nullptr;
-        if (!run || run->Result.RaceTime == SGameCtnGhostRaceResult::kUnknown) continue;
+        const CMwNodRef<CGameCtnGhost> run = FindFinishedRun(app, user);
+        if (!run) continue;
         result = { info, info->BestTime, run->Result.RaceTime, info->Medal, info->Medal };
         if (profile) KeepRecord(*profile, *info, run->Result.RaceTime);
     }

@@ -4,7 +4,7 @@
 
 #include <optional>
 
-bool HasPlayerFinished(const CGameCtnApp& app); // the game that runs, at least once
+bool HasPlayerFinished(const CGameCtnApp& app); // the game that runs, at least once: any of them
 
 // The player's best run of the game on the current map counts from now on. Nothing: he has not finished any.
 std::optional<SPlaygroundResult> KeepRunResult(CGameCtnApp& app);

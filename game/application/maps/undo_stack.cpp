@@ -1,29 +1,39 @@
 #include "game/application/maps/undo_stack.h"
 
+#include "core/archive_fields.h"
+#include "core/compress.h"
 #include "game/application/ctn_app.h"
-#include "game/map/document/challenge.h"
-#include "game/user_folders.h"
+#include "game/map/document/challenge_chunks.h"
+#include "game/map/terrain/genealogy_relations.h"
 #include "system/archive_nod.h"
 
 #include <algorithm>
 
 namespace {
 
-// What an undo gives back. Nobody asks a state for all else, such as films, which may be large.
+// What undo gives back. Nobody asks a state for all else, such as films, which may be large.
+void ArchiveState(CGameCtnChallenge& state, CClassicArchive& archive)
+{
+    ArchiveMapBlocks(state, archive, true);
+    archive.DoNodRefs(&state.TerrainCells);
+    ArchiveMapItems(state, archive);
+    DoFields(archive, state.OutOfZoneVolume);
+}
+
 CMwNodRef<CGameCtnChallenge> TakeState(const CGameCtnChallenge& map)
 {
     const CMwNodRef<CGameCtnChallenge> state = new CGameCtnChallenge;
     state->Identifier = map.Identifier;
     std::ranges::copy_if(map.Blocks, std::back_inserter(state->Blocks),
                          [&](const auto& block) { return map.IsBlockKeptWhenBaked(*block); });
-    state->TerrainCells = map.TerrainCells;
+    for (const auto& column : map.TerrainCells) { // most are like the one before, and stored once
+        const CMwNodRef<CGameCtnZoneGenealogy> last = state->TerrainCells.empty() ? column : state->TerrainCells.back();
+        state->TerrainCells.push_back(column->HasZones() && IsSameGenealogy(*last, *column) ? last : column);
+    }
     state->AnchoredObjects = map.AnchoredObjects;
     state->OutOfZoneVolume = map.OutOfZoneVolume;
     return state;
 }
-
-// Other files are named as seen from there.
-CSystemFids* GetMapFolder() { return UserFolders().GetFolder(SSystemStdFolders::kOfUser, kMapsFolder); }
 
 } // namespace
 
@@ -49,10 +59,11 @@ bool SGameCtnChallengeUndoStack::PushState(FChanges changes)
     if (!m_Map) return false;
     m_States.resize(m_Position - m_DroppedCount);
     CClassicBufferMemory state;
-    const CMwNodRef<CGameCtnChallenge> map = TakeState(*m_Map);
-    if (!CSystemArchiveNod::SaveNodToBuffer(state, *map, kSaveForReading | kSaveCompressed, GetMapFolder()))
-        return false;
-    m_States.push_back({ std::move(state.Bytes), std::move(changes) });
+    CSystemArchiveNod writer(state, CClassicArchive::Writes);
+    ArchiveState(*TakeState(*m_Map), writer);
+    if (writer.HasWriteFailed) return false;
+    const SLzoBlock packed = CompressInRoom(state.Bytes);
+    m_States.push_back({ { packed.Bytes().begin(), packed.Bytes().end() }, std::move(changes) });
     ++m_Position;
     if (m_States.size() > kMaxStates) {
         m_States.pop_front();
@@ -69,11 +80,18 @@ const SGameCtnChallengeUndoStack::FChanges& SGameCtnChallengeUndoStack::GetChang
 }
 
 CMwNodRef<CGameCtnChallenge> SGameCtnChallengeUndoStack::LoadState(size_t index) const
-{
-    CClassicBufferMemory state(m_States[index].Bytes);
-    const CSystemFidParameters::CPush none;
-    const CMwNodRef<CMwNod> map = CSystemArchiveNod::LoadNodFromBuffer(state, GetMapFolder());
-    return static_cast<CGameCtnChallenge*>(map.Get());
+try {
+    CClassicBufferMemory packed(m_States[index].Bytes);
+    const std::unique_ptr<CClassicBufferMemory> bytes = ReadLzoBlock(packed);
+    if (!bytes) return nullptr;
+    CSystemArchiveNod reader(*bytes, CClassicArchive::Reads);
+    CFileBudget unlimited = CFileBudget::Unlimited();
+    reader.Budget = &unlimited;
+    const CMwNodRef<CGameCtnChallenge> state = new CGameCtnChallenge;
+    ArchiveState(*state, reader);
+    return state;
+} catch (const CClassicBufferException&) {
+    return {};
 }
 
 CMwNodRef<CGameCtnChallenge> SGameCtnChallengeUndoStack::RestoreState(bool back)

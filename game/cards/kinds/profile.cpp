@@ -57,7 +57,12 @@ CFastStringInt CGameControlCardProfile::GetNickName() const { return GetAccount(
 
 void CGameControlCardProfile::SetNickName(const CFastStringInt& name)
 {
-    if (!GetAccount() || GetAccount()->NickName == name) return;
-    GetAccount()->SetNickName(name);
+    CGamePlayerProfileChunk_AccountSettings* const account = GetAccount();
+    if (!account || account->NickName == name) return;
+    account->SetNickName(name);
+    if (account->HasOnlineAccount()) { // which learns it when he signs in
+        account->IsNickNameUnsent = true;
+        SetPackedTimeLocalNow(account->LastProfileUpdate);
+    }
     PlayerServices.OnNickNameChanged(*GetDisplayed());
 }

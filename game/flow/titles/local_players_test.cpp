@@ -259,6 +259,24 @@ TEST_F(LocalPlayers, DriveSideBySide)
     EXPECT_EQ(Game->Network->PlayerInfos.size(), 1u);
 }
 
+TEST_F(LocalPlayers, GoOnToTheNextMapTogether)
+{
+    const CPad pad;
+    Frames(5);
+    ShareScreen();
+    Game->Flow->Playlist = { Oasis, Bay }; // that they have marked
+    Key(SDL_SCANCODE_UP, true);
+    pad.Press(true);
+    EXPECT_TRUE(RunUntil([&] {
+        return IsIn(CGameSwitcher::EMode::Playground) && Game->GetChallenge() &&
+               Game->GetChallenge()->MapName == u"Bay";
+    })) << GetState();
+    Key(SDL_SCANCODE_UP, false);
+    pad.Press(false);
+    Press(SDL_SCANCODE_ESCAPE);
+    EXPECT_TRUE(IsInMenus()) << GetState();
+}
+
 // The second player has keys of his own there.
 TEST_F(LocalPlayers, ShareAKeyboard)
 {

@@ -8,6 +8,7 @@
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/map_editor/editor_common.h"
+#include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/vehicles_settings.h"
 #include "game/session/tools/mode_settings.h"
 #include "plug/sound/file_snd.h"
@@ -256,6 +257,7 @@ TEST_F(ShownMode, KeepsWhatEachPlayerHasReached)
     SelectProfile(*Game, *CreatePlayerProfile(*Game, u"Bob"));
     Play(EMenuPage::Main);
     reads({ "Bob1 " });
+    Game->Game.Profile->AccountSettings->SetAccount("robert"); // he has signed in
     Share();
     Choose(EMenuResult::PlayMap);
     reads({ "Ann2 ", "Bob2 " });

@@ -288,26 +288,23 @@ TEST_F(WholeTitle, SeveralMapsArePlayedInTurn)
     for (const char16_t* const name : { u"Bay", u"Oasis" }) Environment.SaveRaceMap(name);
     Open();
     ASSERT_TRUE(Launch()) << GetState();
+    for (const char16_t* const file : { u"Bay.Map.Kvz", u"Oasis.Map.Kvz" })
+        Game->Flow->Playlist.push_back(MapInfoCache().GetOrCreateForFid(*UserFolders().FindFid(kMapsFolder, file)));
+    Game->LocalGame.Kind = kLocalPlaylist;
+    Choose(EMenuResult::PlayOn);
     const auto isOn = [&](const char16_t* name) {
         return RunUntil([&] {
             return IsIn(CGameSwitcher::EMode::Playground) && Game->GetChallenge() &&
                    Game->GetChallenge()->MapName == name;
         });
     };
-    for (const ELocalGame kind : { kLocalPlaylist, kLocalSplitScreen }) {
-        for (const char16_t* const file : { u"Bay.Map.Kvz", u"Oasis.Map.Kvz" })
-            Game->Flow->Playlist.push_back(MapInfoCache().GetOrCreateForFid(*UserFolders().FindFid(kMapsFolder, file)));
-        Game->Flow->SplitScreen.Profiles = { { Game->Game.Profile.Get() } };
-        Game->LocalGame.Kind = kind;
-        Choose(EMenuResult::PlayOn);
-        for (const char16_t* const name : { u"Bay", u"Oasis" }) {
-            ASSERT_TRUE(isOn(name)) << GetState();
-            ASSERT_TRUE(Drive()) << GetState();
-        }
-        ASSERT_TRUE(isOn(u"Bay")) << GetState();
-        Press(SDL_SCANCODE_ESCAPE);
-        ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameMain"; })) << GetState();
+    for (const char16_t* const name : { u"Bay", u"Oasis" }) {
+        ASSERT_TRUE(isOn(name)) << GetState();
+        ASSERT_TRUE(Drive()) << GetState();
     }
+    ASSERT_TRUE(isOn(u"Bay")) << GetState();
+    Press(SDL_SCANCODE_ESCAPE);
+    EXPECT_TRUE(RunUntil([&] { return GetPage() == "FrameMain"; })) << GetState();
 }
 
 // Each time it is chosen.

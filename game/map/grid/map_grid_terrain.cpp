@@ -300,7 +300,10 @@ void CMapGrid::InitTerrainCells()
     const bool areStored = columns.size() == blocks.size() &&
                            std::ranges::all_of(columns, [](const auto& column) { return bool(column); });
     if (areStored) {
-        for (const auto& column : columns) m_Collection->RebuildGenealogy(*column, m_GroundLevel, true);
+        const CGameCtnZoneGenealogy* last = nullptr; // which several may share
+        for (const auto& column : columns)
+            if (std::exchange(last, column.Get()) != column.Get())
+                m_Collection->RebuildGenealogy(*column, m_GroundLevel, true);
         return;
     }
     columns.clear();

@@ -3,7 +3,7 @@
 #include "game/clips/clip_group.h"
 #include "game/clips/track.h"
 #include "game/map_editor/placement/items.h"
-#include "game/replays/ghost.h"
+#include "game/replays/race_ghost.h"
 #include "tests/map_placement.h"
 #include "tests/processor_time.h"
 

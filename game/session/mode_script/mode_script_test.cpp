@@ -190,7 +190,7 @@ TEST_F(ModeScript, KeepsVariablesOfPlayersForTheNextEvening)
     const CFastString script = "declare persistent Integer Best for Users[0] = 3; Best += 1; log(Best);";
     EXPECT_EQ(RunOnce(script), "4");
     EXPECT_EQ(RunOnce(script), "5");
-    EXPECT_EQ(profile->ScriptPersistentTraits_NoTitle->GetContainer("Player host").GetCount(), 1u);
+    EXPECT_EQ(profile->ScriptPersistentTraits_NoTitle->GetCount(), 1u);
 }
 
 TEST_F(ModeScript, RunsFromFrameToFrame)

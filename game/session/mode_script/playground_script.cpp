@@ -176,29 +176,38 @@ void CGamePlaygroundScript::EndScript()
     if (m_Session) SetUIServer(*m_Session, false);
 }
 
-// Who runs the game keeps what is declared for those who play it: guests bring no files. Who sits here has it in his
-// own profile, whatever his seat is called.
-static CScriptTraitStorage* FindVariables(const CGameCtnApp* app, const CGamePlayerInfo& player)
+static CMwNodRef<CGamePlayerProfile> FindLocalProfile(const CGameCtnApp* app, const CGamePlayerInfo& player)
 {
-    CMwNodRef<CGamePlayerProfile> profile = CurrentGame().Profile.Get();
-    CFastString login = player.GetLogin();
     if (app)
         for (const auto& local : app->Flow->GetLocalPlayers())
-            if (local.User.Get() == &player && local.Profile) {
-                profile = local.Profile;
-                login = profile->EnsureAccountSettings().GetLogin();
-            }
-    const CMwNodRef<CScriptTraitsPersistent> variables = GetPlayerVariables(profile.Get());
+            if (local.User.Get() == &player) return local.Profile;
+    return {};
+}
+
+// Who runs the game keeps what is declared for those who play it: guests bring no files. Who sits here has it in his
+// own profile, whatever his seat is called and whomever he signs in as.
+static CScriptTraitStorage* FindVariables(const CGameCtnApp* app, const CGamePlayerInfo& player)
+{
+    constexpr const char* kFormerEnd = "_127.0.0.1"; // before the players had logins of their own
+    const CMwNodRef<CGamePlayerProfile> local = FindLocalProfile(app, player);
+    const CMwNodRef<CScriptTraitsPersistent> variables =
+        GetPlayerVariables(local ? local.Get() : CurrentGame().Profile.Get());
     if (!variables) return nullptr;
-    const CFastString name = "Player " + login;
-    if (!variables->HasContainer(name)) { // it may be there from before the players had logins of their own
-        const CFastString former = "Player " + MakeLoginFromName(player.Name) + "_127.0.0.1";
-        if (variables->HasContainer(former)) {
-            variables->GetContainer(name).CopyFrom(variables->GetContainer(former));
-            variables->GetContainer(former).Clear();
-        }
+    const CFastString name = local ? "Player" : "Player " + player.GetLogin();
+    if (variables->HasContainer(name)) return &variables->GetContainer(name);
+    std::vector<CFastString> formerLogins = { MakeLoginFromName(player.Name) + kFormerEnd };
+    if (local)
+        for (const CFastString& login : local->EnsureAccountSettings().GetOwnLogins())
+            formerLogins.insert(formerLogins.end(), { login, login + kFormerEnd });
+    CScriptTraitStorage& storage = variables->GetContainer(name);
+    for (const CFastString& login : formerLogins) {
+        const CFastString former = "Player " + login;
+        if (!variables->HasContainer(former) || variables->GetContainer(former).GetCount() == 0) continue;
+        storage.CopyFrom(variables->GetContainer(former));
+        variables->GetContainer(former).Clear();
+        break;
     }
-    return &variables->GetContainer(name);
+    return &storage;
 }
 
 bool CGamePlaygroundScript::Script_RunScript(u32 nowMs, u32 periodMs)
