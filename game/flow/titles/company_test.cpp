@@ -15,6 +15,7 @@
 #include "game/menus/menu_frame.h"
 #include "game/players/input_source.h"
 #include "game/players/team_profile.h"
+#include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/vehicles_settings.h"
 #include "game/scene/stage/map_stage.h"
 #include "game/session/drova_sphere_network.h"
@@ -1018,10 +1019,19 @@ constexpr const char* kNumbers = R"(main() {
     }
 })";
 
-// None of them has thought of a name.
+// None of them has thought of a name, and all have the folder of one.
 struct SPlayer : SCompany {
-    explicit SPlayer(u16 port) : SCompany(u"Player", port, new CRuledCore)
+    using FProfile = std::vector<u8>;
+    static FProfile MakeProfile()
     {
+        CGamePlayerProfile profile;
+        profile.Init();
+        profile.AccountSettings->SetNickName(u"Player");
+        return SaveFile(profile);
+    }
+    SPlayer(u16 port, const FProfile& profile) : SCompany(u"Player", port, new CRuledCore)
+    {
+        Environment.Files.Disk.Write("user/Config/player.Profile.Kvz", std::string(profile.begin(), profile.end()));
         SaveMaps(u"Duel");
         OpenTitle();
         Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", kNumbers);
@@ -1041,9 +1051,9 @@ struct SPlayer : SCompany {
     }
 };
 
-void HostPlayers(u16 port, int first, int second)
+void HostPlayers(u16 port, const SPlayer::FProfile& profile, int first, int second)
 {
-    SPlayer game(port);
+    SPlayer game(port, profile);
     const CPace pace(first), otherPace(second);
     game.MakeServer();
     game.Reads("Bay: Player 1/1, Player 2/1, Player 3/1, ");
@@ -1057,9 +1067,9 @@ void HostPlayers(u16 port, int first, int second)
 }
 
 // The last one has to go for a while.
-void JoinPlayers(u16 port, int host, bool isLast)
+void JoinPlayers(u16 port, const SPlayer::FProfile& profile, int host, bool isLast)
 {
-    SPlayer game(port);
+    SPlayer game(port, profile);
     const CPace pace(host);
     if (isLast) game.Frames(500);
     game.JoinServer();
@@ -1145,13 +1155,14 @@ TEST(Company, PlaysTogether) { PlayTogether(HostCompany, JoinCompany); }
 TEST(Company, MayShareOneName)
 {
     const u16 port = ChoosePort();
-    const CGuest first(port, [](u16 port, int host) { JoinPlayers(port, host, false); });
+    const SPlayer::FProfile profile = SPlayer::MakeProfile();
+    const CGuest first(port, [&](u16 port, int host) { JoinPlayers(port, profile, host, false); });
     const CGuest second(port, [&](u16 port, int host) {
         close(first.Line); // else that guest never sees his host go
-        JoinPlayers(port, host, true);
+        JoinPlayers(port, profile, host, true);
     });
     try {
-        HostPlayers(port, first.Line, second.Line);
+        HostPlayers(port, profile, first.Line, second.Line);
     } catch (const std::exception& error) {
         ADD_FAILURE() << error.what();
     }

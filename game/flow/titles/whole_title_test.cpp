@@ -12,6 +12,7 @@
 #include "game/flow/titles/install.h"
 #include "game/flow/titles/load.h"
 #include "game/local_game.h"
+#include "game/map/blocks/block_skin.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
@@ -650,7 +651,12 @@ TEST_F(WholeTitle, MapsFollowTheFilesOfTheirAuthor)
     CSystemPackManager& packs = *CSystemPackManager::s_Instance;
     CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
     using FMap = CMwNodRef<CGameCtnChallenge>;
-    const auto songOf = [](const FMap& map) { return map ? map->CustomMusicPackDesc->GetFid() : nullptr; };
+    const auto songOf = [](const FMap& map) -> const CSystemFid* {
+        if (!map) return nullptr;
+        const CMwNodRef<CSystemPackDesc>& song = map->CustomMusicPackDesc;
+        EXPECT_TRUE(map->ModPackDesc == song && map->Blocks[0]->Skin->PackDesc == song) << "that all name one file";
+        return song->GetFid();
+    };
     const auto load = [&](const CFastStringInt& map) {
         return LoadChallengeQuietly(*Game, user.GetFidByPath(u"Maps\\" + map + u".Map.Kvz")).Map;
     };
@@ -662,7 +668,10 @@ TEST_F(WholeTitle, MapsFollowTheFilesOfTheirAuthor)
         const FMap map = Environment.NewMap();
         map->CreateUid();
         map->SetAuthorInfo({ .Login = author });
-        map->CustomMusicPackDesc = &packs.GetPackDescForFid(song);
+        map->CustomMusicPackDesc = map->ModPackDesc = &packs.GetPackDescForFid(song);
+        const CMwNodRef<CGameCtnBlockSkin> sign = new CGameCtnBlockSkin;
+        sign->PackDesc = map->ModPackDesc;
+        Environment.AddBlock(*map, CMwId("House"), { 3, 2, 3 }).Skin = sign;
         ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(CFastStringInt(u"Maps\\") + name + u".Map.Kvz", *map, &user));
     }
     const CMwNodRef<CGameCtnReplayRecord> recorded = new CGameCtnReplayRecord;
