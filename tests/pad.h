@@ -28,6 +28,10 @@ struct SPad {
     {
         GetSdl()->JoystickSetVirtualAxis(Joystick, axis, Sint16(value * 32767));
     }
+    void SetButton(int button, bool isPressed) const
+    {
+        GetSdl()->JoystickSetVirtualButton(Joystick, button, isPressed);
+    }
 
     SDL_Joystick* Joystick = nullptr;
 };

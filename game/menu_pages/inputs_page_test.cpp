@@ -181,15 +181,10 @@ TEST_F(InputsPage, WithKeysAloneOneGoesOnWhereOneWas)
 TEST_F(InputsPage, FollowsWhatIsPluggedIn)
 {
     Frames(3);
-    SDL_VirtualJoystickDesc pad = { .version = SDL_VIRTUAL_JOYSTICK_DESC_VERSION,
-                                    .type = SDL_JOYSTICK_TYPE_GAMECONTROLLER,
-                                    .naxes = 6,
-                                    .nbuttons = 10 };
     const CFastStringInt before = GetKeys("Menu");
-    const int index = GetSdl()->JoystickAttachVirtualEx(&pad);
+    const SPad pad;
     Frames(3);
     EXPECT_NE(GetKeys("Menu"), before);
-    GetSdl()->JoystickDetachVirtual(index);
 }
 
 TEST_F(InputsPage, StaysWhereAKeyWasChosen)

@@ -36,6 +36,7 @@
 #include "tests/fixtures.h"
 #include "tests/menus.h"
 #include "tests/net_machines.h"
+#include "tests/pad.h"
 #include "tests/playground.h"
 #include "tests/scenes.h"
 
@@ -209,17 +210,9 @@ TEST_F(Playground, AGameControllerMayComeLater)
     };
     Frames(2);
     const u32 before = u32(countBound()) / 10;
-    GetSdl()->InitSubSystem(SDL_INIT_JOYSTICK);
-    SDL_VirtualJoystickDesc pad = { .version = SDL_VIRTUAL_JOYSTICK_DESC_VERSION,
-                                    .type = SDL_JOYSTICK_TYPE_GAMECONTROLLER,
-                                    .naxes = 6,
-                                    .nbuttons = 10 };
-    pad.name = "Pad";
-    GetSdl()->JoystickAttachVirtualEx(&pad);
+    const SPad pad;
     Frames(5);
     EXPECT_EQ(countBound(), (before + 1) * 10 + 1);
-    GetSdl()->JoystickDetachVirtual(0);
-    GetSdl()->QuitSubSystem(SDL_INIT_JOYSTICK);
 }
 
 // Also that of a car which begins anew elsewhere.

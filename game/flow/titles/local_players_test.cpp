@@ -14,6 +14,7 @@
 #include "input/device.h"
 #include "input/keys.h"
 #include "tests/full_disk.h"
+#include "tests/pad.h"
 #include "tests/short_race.h"
 #include "tests/title_game.h"
 
@@ -36,31 +37,6 @@ class CPadRace : public CShortRace {
 class CPadCore : public CGameDrovaTitleCore {
 public:
     CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() override { return new CPadRace; }
-};
-
-// A second player at a pad of his own.
-class CPad {
-public:
-    CPad()
-    {
-        SDL_VirtualJoystickDesc pad = { .version = SDL_VIRTUAL_JOYSTICK_DESC_VERSION,
-                                        .type = SDL_JOYSTICK_TYPE_GAMECONTROLLER,
-                                        .naxes = 2,
-                                        .nbuttons = 10 };
-        pad.name = "Pad";
-        if (GetSdl()->JoystickAttachVirtualEx(&pad) != 0) throw std::runtime_error("no pad");
-        m_Joystick = GetSdl()->JoystickOpen(0);
-    }
-    CPad(const CPad&) = delete;
-    ~CPad()
-    {
-        GetSdl()->JoystickClose(m_Joystick);
-        GetSdl()->JoystickDetachVirtual(0);
-    }
-    void Press(bool isPressed) const { GetSdl()->JoystickSetVirtualButton(m_Joystick, 0, isPressed); }
-
-private:
-    SDL_Joystick* m_Joystick;
 };
 
 struct LocalPlayers : testing::Test, STitleGame {
@@ -166,11 +142,11 @@ struct LocalPlayers : testing::Test, STitleGame {
     }
     void DriveTogether()
     {
-        const CPad pad;
+        const SPad pad;
         Frames(5);
         ShareScreen();
         Key(SDL_SCANCODE_UP, true);
-        pad.Press(true);
+        pad.SetButton(0, true);
         const auto isThere = [&](const auto& each) { return GetRecord(*each.Profile) != kNoScore; };
         const auto players = Game->Flow->SplitScreen.Players;
         ASSERT_TRUE(RunWithWarnings([&] { return std::ranges::all_of(players, isThere); })) << GetState();
@@ -231,7 +207,7 @@ TEST_F(LocalPlayers, HaveTheirTime)
 
 TEST_F(LocalPlayers, DriveSideBySide)
 {
-    const CPad pad;
+    const SPad pad;
     Frames(5);
     CPadRace& race = ShareScreen();
     ASSERT_EQ(race.Players.size(), 2u);
@@ -240,7 +216,7 @@ TEST_F(LocalPlayers, DriveSideBySide)
     const auto placeOf = [&](u32 player) { return race.Drivers[player]->Car->GetLocationPtr()->Transl; };
 
     const GmVec3 starts[] = { placeOf(0), placeOf(1) };
-    pad.Press(true);
+    pad.SetButton(0, true);
     Frames(100);
     EXPECT_LT(Length(placeOf(0) - starts[0]), 2);
     EXPECT_GT(Length(placeOf(1) - starts[1]), 2);
@@ -261,18 +237,18 @@ TEST_F(LocalPlayers, DriveSideBySide)
 
 TEST_F(LocalPlayers, GoOnToTheNextMapTogether)
 {
-    const CPad pad;
+    const SPad pad;
     Frames(5);
     ShareScreen();
     Game->Flow->Playlist = { Oasis, Bay }; // that they have marked
     Key(SDL_SCANCODE_UP, true);
-    pad.Press(true);
+    pad.SetButton(0, true);
     EXPECT_TRUE(RunUntil([&] {
         return IsIn(CGameSwitcher::EMode::Playground) && Game->GetChallenge() &&
                Game->GetChallenge()->MapName == u"Bay";
     })) << GetState();
     Key(SDL_SCANCODE_UP, false);
-    pad.Press(false);
+    pad.SetButton(0, false);
     Press(SDL_SCANCODE_ESCAPE);
     EXPECT_TRUE(IsInMenus()) << GetState();
 }

@@ -87,12 +87,7 @@ void CGamePlayersUI::AnnounceFriend(const CFastString& login)
     if (!isFirst && now - latest->second < kPause) return;
     latest->second = now;
     const CFastStringInt name = buddy->NickName.empty() ? FromUtf8(buddy->Login) : buddy->NickName;
-    SendChatMessage(m_Session,
-                    { .Text = FormatArgs(Translated(u"Your buddy $<%1$> just connected to the game."), { name }),
-                      .Sender = CGameNetForm::kServer,
-                      .Target = m_Session.LocalPlayer->GetPlayerId(),
-                      .Style = SGameChatLine::OfServer,
-                      .IsLocal = true });
+    ShowServerChat(FormatArgs(Translated(u"Your buddy $<%1$> just connected to the game."), { name }));
 }
 
 void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
