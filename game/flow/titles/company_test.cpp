@@ -1062,6 +1062,7 @@ void HostPlayers(u16 port, const SPlayer::FProfile& profile, int first, int seco
     game.Reads("Somebody 3/1, ");
     game.VoteForOasis();
     EXPECT_EQ(game.Game->Network->PlayerInfos.size(), 3u);
+    game.Say("Good night");
     ASSERT_TRUE(game.IsPlayedBy(1)) << game.GetState();
     game.QuitServer();
 }
@@ -1090,6 +1091,7 @@ void JoinPlayers(u16 port, const SPlayer::FProfile& profile, int host, bool isLa
         game.Accept();
     }
     game.VoteForOasis();
+    EXPECT_TRUE(game.Hears("Good night")) << game.GetState(); // all are counted until then
     game.QuitServer();
 }
 
