@@ -2,6 +2,7 @@
 
 #include "system/archive_nod.h"
 #include "system/engine.h"
+#include "system/file.h"
 #include "system/file_kinds.h"
 #include "system/file_operations.h"
 #include "system/paths.h"

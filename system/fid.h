@@ -4,8 +4,9 @@
 #include "core/nod_link.h"
 #include "system/crypto/digest.h"
 #include "system/fid_parameters.h"
-#include "system/file.h"
 #include "system/header_chunks.h"
+
+class CSystemFile;
 
 inline constexpr u32 kNoMedia = 0xFFFFFFFF;
 

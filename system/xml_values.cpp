@@ -2,6 +2,7 @@
 
 #include "core/text/format.h"
 #include "system/fid.h"
+#include "system/file.h"
 
 #include <algorithm>
 

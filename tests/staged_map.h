@@ -11,6 +11,8 @@
 #include "tests/map_environment.h"
 #include "tests/scenes.h"
 
+#include <gtest/gtest.h>
+
 // An environment whose maps can be put on stage: blocks are seen and touched, and the decoration has a scene in a file.
 // Terrain has 4 vertices, each other model 12.
 struct SStagedEnvironment : SMapEnvironment {

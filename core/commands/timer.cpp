@@ -18,12 +18,16 @@ u64 GetPerfTicks()
 
 float TicksToSeconds(u64 ticks) { return float(double(ticks) * 1e-9); }
 
-u32 CMwTimer::GetClockTimeMs() const { return u32((GetPerfTicks() - m_Start) / kTicksPerMs); }
+u32 CMwTimer::GetClockTimeMs() const
+{
+    return m_StandsStill ? NowMs : u32((GetPerfTicks() - m_Start) / kTicksPerMs);
+}
 
 void CMwTimer::Update()
 {
     constexpr u32 kFramesOfRate = 20;
 
+    m_StandsStill = false;
     const u32 now = GetClockTimeMs();
     StepMs = RealStepMs = now - NowMs;
     StepSeconds = float(StepMs) * 0.001f;
@@ -41,7 +45,8 @@ void CMwTimer::Update()
 void CMwTimer::AdvanceBy(u32 ms)
 {
     NowMs += ms;
-    m_Start = GetPerfTicks() - NowMs * kTicksPerMs; // the clock agrees with what it was told
+    m_Start = GetPerfTicks() - NowMs * kTicksPerMs; // from here on, if the next frame is a real one
+    m_StandsStill = true;
     StepMs = ms;
     StepSeconds = float(ms) * 0.001f;
 }

@@ -10,7 +10,7 @@ float TicksToSeconds(u64 ticks);
 class CMwTimer {
 public:
     void Update();          // a frame of real time
-    void AdvanceBy(u32 ms); // a frame that lasts as long as it is told to
+    void AdvanceBy(u32 ms); // a frame that lasts as long as it is told to: within it, the clock stands still
     void ClampStep();       // so that nothing moves too far in a frame that took long
     u32 GetClockTimeMs() const;
 
@@ -22,6 +22,7 @@ public:
 
 private:
     u64 m_Start = GetPerfTicks();
+    bool m_StandsStill = false;
     u32 m_CountedMs = 0, m_CountedFrames = 0;
 };
 

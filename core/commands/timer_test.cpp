@@ -11,7 +11,7 @@ TEST(Timers, ScaledTimeGoesOnFromWhereItIs)
     CMwTimerScaled game(timer);
     timer.AdvanceBy(1000);
     EXPECT_EQ(game.UpdateCurrent(), 1000u);
-    EXPECT_GE(timer.GetClockTimeMs(), 1000u);
+    EXPECT_EQ(timer.GetClockTimeMs(), 1000u);
     game.SetRate(2);
     timer.AdvanceBy(250);
     EXPECT_EQ(game.UpdateCurrent(), 1500u);

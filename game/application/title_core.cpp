@@ -15,6 +15,9 @@ MW_CLASS_TABLE(CGameDrovaTitleCore) = {
     },
 };
 
+CGameDrovaTitleCore::CGameDrovaTitleCore() = default;
+CGameDrovaTitleCore::~CGameDrovaTitleCore() = default;
+
 // What a core does not do itself is done as in any other game.
 
 CMwNodRef<CGameEditorModule> CGameDrovaTitleCore::CreateEditorModule(u32) { return {}; }

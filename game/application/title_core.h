@@ -14,6 +14,9 @@ class SGameTitleModule;
 class CGameDrovaTitleCore : public CGameNod {
     MW_CLASS(CGameDrovaTitleCore, CGameNod)
 
+    CGameDrovaTitleCore();
+    ~CGameDrovaTitleCore() override;
+
     // While one of its titles is loaded. The next core is there before the last one goes.
     virtual void Attach(CGameDrovaSphere& app) { DrovaSphere = &app; }
     virtual void Detach(CGameDrovaSphere&) { DrovaSphere = {}; }

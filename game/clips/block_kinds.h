@@ -6,7 +6,7 @@
 struct SMediaBlockPanel {
     const char* Frame = nullptr; // of its screen
     bool HasKeys = false;
-    u32 EditionMode = 0;
+    u32 EditionMode = 0; // a number of its own, but none of CGameCtnZizuzUzeveda::EEditionMode: these mean that it works
     u32 EditorClassId = 0; // of the CGameCtnMediaBlockEditor that it takes
 };
 

@@ -292,9 +292,8 @@ void CNetHttpClient::Finish(CNetHttpResult& result)
 void CNetHttpClient::WaitForRequests(u32 timeoutMs)
 {
     constexpr int kWait = 30;
-    const CMwTimer& timer = CMwCmdBufferCore::s_Instance->Timer;
-    const u32 start = timer.GetClockTimeMs();
-    for (Poll(); !Requests.empty() && timer.GetClockTimeMs() - start < timeoutMs; Poll()) {
+    const u64 start = GetPerfTicks(); // the engine's clock may stand still
+    for (Poll(); !Requests.empty() && TicksToSeconds(GetPerfTicks() - start) * 1000 < float(timeoutMs); Poll()) {
         PerformWebTransfers(kWait);
         MwHighFreqTick(1);
     }

@@ -1,6 +1,7 @@
 #include "plug/container/file_fid_container.h"
 
 #include "platform/text.h"
+#include "system/file.h"
 #include "system/paths.h"
 #include "system/zip/zip_writer.h"
 

@@ -1,6 +1,7 @@
 #include "plug/file/file.h"
 
 #include "system/fid.h"
+#include "system/file.h"
 #include "system/paths.h"
 
 MW_CLASS_TABLE(CPlugFile) = {

@@ -2,6 +2,7 @@
 
 #include "plug/sound/sound.h"
 #include "system/archive_nod.h"
+#include "system/file.h"
 
 #include <algorithm>
 #include <cmath>

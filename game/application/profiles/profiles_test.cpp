@@ -19,6 +19,7 @@
 #include "input/bindings_config.h"
 #include "input/device.h"
 #include "platform/environment.h"
+#include "platform/files.h"
 #include "script/traits/containers.h"
 #include "tests/application.h"
 #include "tests/full_disk.h"

@@ -925,9 +925,9 @@ struct SMaker : SCompany {
                           "Moon\\Stone.ObjectInfo.kvz in colours, Shed 21, Tower 39, song of Oasis, " } }) {
             SCOPED_TRACE(map);
             ASSERT_TRUE(RunUntil([&] { return IsOn(map); }, 10000)) << GetState();
-            EXPECT_TRUE(RunUntil([&] { return See() == seen; }, 10000)) << See();
+            ASSERT_TRUE(RunUntil([&] { return See() == seen; }, 10000)) << See();
             Key(SDL_SCANCODE_UP, true);
-            if (map == CFastString("Bay")) EXPECT_TRUE(RunUntil([&] { return !IsOn(map); }, 10000)) << GetState();
+            if (map == CFastString("Bay")) ASSERT_TRUE(RunUntil([&] { return !IsOn(map); }, 10000)) << GetState();
             Key(SDL_SCANCODE_UP, false);
         }
     }

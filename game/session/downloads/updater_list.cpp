@@ -8,6 +8,7 @@
 #include "platform/text.h"
 #include "plug/container/file_pack.h"
 #include "system/engine.h"
+#include "system/file.h"
 #include "system/file_operations.h"
 #include "system/packed_date_time.h"
 #include "system/paths.h"

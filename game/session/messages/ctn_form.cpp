@@ -21,6 +21,7 @@ bool CGameCtnNetForm::IsCompressed() const
 static void CheckContent(CGameCtnNetForm::EKind kind, CGameNetPayloadCheck payload)
 {
     constexpr u32 kChecksum = 32, kDigest = 16;
+    payload.Check(CGameCtnNetForm::MapRequest <= kind && kind <= CGameCtnNetForm::Vehicles);
     switch (kind) {
     case CGameCtnNetForm::MapRequest:
         payload.Id();
@@ -83,8 +84,6 @@ static void CheckContent(CGameCtnNetForm::EKind kind, CGameNetPayloadCheck paylo
         payload.Skip(4);
         break;
     }
-    default:
-        payload.Check(false);
     }
     payload.End();
 }

@@ -135,7 +135,8 @@ void TakeCtnForm(CGameCtnNetwork& session, CGameCtnNetForm& form)
     case CGameCtnNetForm::Vehicles:
         if (isFollower) session.MapContent->OnVehicles(archive);
         break;
-    default: // nothing asks for a referee, nor sends notices
+    case CGameCtnNetForm::RefereeAnswer: // nothing asks for a referee, nor sends notices
+    case CGameCtnNetForm::Notice:
         break;
     }
 }

@@ -100,8 +100,9 @@ TEST_F(GameBills, AreFollowedByOthers)
 {
     const SNetServerConnectionRef bob = Host->AddSilentPlayer("bob", 1);
     Prizes = 20;
-    for (int i = 0; i < 2; ++i) Call("SendBill", { "bob", Int(5), "fee", "" });
+    Call("SendBill", { "bob", Int(5), "fee", "" });
     RunUntil(SGameNetBill::Issued);
+    Call("SendBill", { "bob", Int(5), "fee", "" });
     Answer(*bob, true);
     for (int i = 0; i < 5000 && Prizes != 0; ++i) {
         PerformWebTransfers(1);

@@ -4,7 +4,9 @@
 #include "core/members/member_path.h"
 #include "core/text/format.h"
 #include "core/text/xml_tree.h"
+#include "platform/files.h"
 #include "system/engine.h"
+#include "system/file.h"
 #include "system/paths.h"
 
 namespace {

@@ -1,4 +1,5 @@
 // Skeletons, groups, grids and clips as an XML text describes them. Tools look for the messages as they are spelt.
+#include "platform/files.h"
 #include "plug/anim/import/xml_file.h"
 #include "plug/anim/import/xml_reader.h"
 #include "plug/geometry/solid2_model.h"

@@ -1,6 +1,7 @@
 #include "plug/model/mesh/visuals.h"
 
 #include "core/log.h"
+#include "platform/files.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/bitmap_atlas.h"
 #include "plug/geometry/visuals/blend_shapes.h"

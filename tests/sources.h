@@ -1,0 +1,41 @@
+#pragma once
+
+#include "platform/types.h"
+
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <stdexcept>
+#include <string>
+
+// The sources that the tests were built from.
+namespace fs = std::filesystem;
+
+inline fs::path FindSources()
+{
+    fs::path top = fs::read_symlink("/proc/self/exe").parent_path();
+    while (!fs::exists(top / "core/class_ids.h")) {
+        if (top == top.parent_path()) throw std::runtime_error("the tests run outside their sources");
+        top = top.parent_path();
+    }
+    return top;
+}
+
+void ForEachSource(const fs::path& top, auto take)
+{
+    for (fs::recursive_directory_iterator entry(top), end; entry != end; ++entry) {
+        const fs::path& path = entry->path();
+        if (path.filename() == "build" || path.filename().native()[0] == '.') entry.disable_recursion_pending();
+        if (path.extension() == ".cpp" || path.extension() == ".h") take(path);
+    }
+}
+
+// Takes the name, and the number if there is one, from the lines of that form.
+void ForEachLine(const fs::path& path, const char* format, auto take)
+{
+    std::ifstream file(path);
+    char name[200];
+    u32 id = 0;
+    for (std::string line; std::getline(file, line);)
+        if (std::sscanf(line.c_str(), format, name, &id) > 0) take(std::string(name), id);
+}
