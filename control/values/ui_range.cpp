@@ -81,14 +81,6 @@ void CControlUiRange::SetGradingRatio(float ratio)
     Draw();
 }
 
-void CControlUiRange::SetUnits(u32 first, u32 second, u32 max)
-{
-    Unit1 = first;
-    Unit2 = second;
-    UnitMax = max;
-    Draw();
-}
-
 void CControlUiRange::SetFunc(CFuncTree& func)
 {
     if (CPlugTree* tree = GetDrawTree()) tree->FuncTree = &func;

@@ -14,7 +14,6 @@ class CControlUiRange : public CControlBase {
     void UpdateFromBoundValue() override;
 
     void SetRatio(float ratio);
-    void SetUnits(u32 first, u32 second, u32 max);
     void SetGradingRatio(float ratio);
 
     GmColor Color{ 1, 1, 1 }, Color2{ 1, 1, 0 };

@@ -20,16 +20,3 @@ bool SHmsVPackerObject::CanMergeWith(const SHmsVPackerObject& other, const GmIso
            Visual->GetPrimitiveKind() == other.Visual->GetPrimitiveKind() &&
            (GetVertexSpace() != kPlaneY || AreOnSamePlane(Location, location));
 }
-
-SPlugVisualFaceCull SHmsVPackerObject::GetFaceCull() const
-{
-    constexpr SPlugVisualFaceCull::SCone kNoCone = { {}, {}, 2 };
-    const auto* visual = dynamic_cast<const CPlugVisual3D*>(Visual.Get());
-    if (!visual || !visual->GetFaceCull()) return { kNoCone, kNoCone };
-    SPlugVisualFaceCull cull = *visual->GetFaceCull();
-    for (SPlugVisualFaceCull::SCone* cone : { &cull.Backs, &cull.Fronts }) {
-        cone->Apex.MultIso4(Location);
-        cone->Axis.MultMat3(Location);
-    }
-    return cull;
-}

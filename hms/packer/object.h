@@ -26,7 +26,6 @@ struct SHmsVPackerObject {
     bool IsPackable() const;
     // With a mesh of that many vertices, which stands there and is like that object's.
     bool CanMergeWith(const SHmsVPackerObject& other, const GmIso4& location, u32 vertexCount) const;
-    SPlugVisualFaceCull GetFaceCull() const; // in the world; without cones, ones that hold nothing
 
     CMwNodRef<CPlugTree> Tree;
     CMwNodRef<CPlugVisual> Visual;

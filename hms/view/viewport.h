@@ -39,12 +39,6 @@ class CHmsViewport : public CMwNod {
         CHmsCorpus* Corpus = nullptr;
         CPlugTree* Tree = nullptr;
     };
-    // A moving model, or a part of one.
-    struct SBatchEntry {
-        CPlugVisual& Visual;
-        CPlugMaterial& Material;
-        std::span<GxLight* const> Lights;
-    };
 
     // Layers join and leave the current set; false for one that is not there.
     const SHmsLayerSet& GetLayerSet() const { return *m_LayerSet; }
@@ -83,7 +77,6 @@ class CHmsViewport : public CMwNod {
     void RenderTreeInZone(CPlugTree& tree, const CHmsItem* item, CHmsCamera* camera = nullptr,
                           CHmsZone* zone = nullptr);
     void RenderZoneItems(CHmsZone& zone);
-    void RenderBatch(CHmsZone& zone, std::span<const SBatchEntry> entries);
 
     virtual const SHmsDeviceSettings& GetDeviceSettings() const = 0;
     virtual void SetDeviceSettings(const SHmsDeviceSettings& settings) = 0;

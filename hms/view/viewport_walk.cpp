@@ -124,13 +124,3 @@ void CHmsViewport::RenderZoneItems(CHmsZone& zone)
                 RenderTreeInZone(*tree, corpus->Item, m_Current.Camera, &zone);
     AfterZoneItems();
 }
-
-void CHmsViewport::RenderBatch(CHmsZone& zone, std::span<const SBatchEntry> entries)
-{
-    if (Device.IsUnavailable) return;
-    const CTraversalScope scope(*this);
-    m_Current.Zone = &zone;
-    for (const SBatchEntry& entry : entries) RenderVisual(entry.Visual, entry.Material.GetShader());
-    for (const SBatchEntry& entry : entries)
-        for (GxLight* light : entry.Lights) AddLight(*light);
-}

@@ -65,13 +65,5 @@ void CNetClientInfo::ArchiveFields(SNetFormCursor& fields)
     fields.DoText(&HostName, 0, 255);
 }
 
-void CNetClientInfo::ArchiveWithAddresses(SNetFormCursor& fields)
-{
-    ArchiveFields(fields);
-    fields.DoText(&HostName, 0, 255); // a second time
-    fields.DoAddress(&Local);
-    fields.DoAddress(&Remote);
-}
-
 CFastString CNetClientInfo::GetLocalIP() const { return SockAddrToString(Local); }
 CFastString CNetClientInfo::GetRemoteIP() const { return SockAddrToString(Remote); }

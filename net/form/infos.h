@@ -31,7 +31,6 @@ class CNetClientInfo : public CNetNod {
     CNetClientInfo() = default;
     CNetClientInfo(CFastString gameId, CFastString gameVersion);
     void ArchiveFields(SNetFormCursor& fields) override;
-    void ArchiveWithAddresses(SNetFormCursor& fields);
     bool IsReliable() const override { return true; }
 
     CFastString GameID, GameVersion, HostName;

@@ -260,13 +260,6 @@ void CPlugBitmap::SetClampedPicture()
     SetTexFilter(2);
 }
 
-GmIso3 CPlugBitmap::GetTexCoordMatrix() const
-{
-    const float angle = DefaultTexCoordRotate * kPi / 180, cos = std::cos(angle), sin = std::sin(angle);
-    const auto [u, v] = DefaultTexCoordScale;
-    return { { cos * u, sin * u, -sin * v, cos * v }, DefaultTexCoordTrans };
-}
-
 void CPlugBitmap::SetChanged()
 {
     IsChanged = true;

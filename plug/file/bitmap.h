@@ -77,7 +77,6 @@ class CPlugBitmap : public CPlug {
     void SetTexFilter(u32 filter); // 0 to 3
     void SetTexCoordScale(GmVec2 scale);
     void SetClampedPicture(); // shown once and at full size, like an icon
-    GmIso3 GetTexCoordMatrix() const;
 
     // To be called after writing into the fields or the image. A renderer clears the mark.
     void SetChanged();

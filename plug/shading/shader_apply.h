@@ -54,7 +54,6 @@ class CPlugShaderApply : public CPlugShaderGeneric {
 
     bool HasShadowPrograms() const;
     bool HasProjectorProgram() const;
-    CPlugBitmapApply* GetFirstImageSampler() const; // if it can be, one that has a layer of the mesh
     // How the normals for a light map are found.
     struct SLightMapNormals {
         bool MustBeComputed = false;

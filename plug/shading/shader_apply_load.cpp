@@ -118,15 +118,6 @@ void CPlugShaderApply::DeriveFromSamplers()
         BlendFlags.AlphaToCoverage = true;
 }
 
-CPlugBitmapApply* CPlugShaderApply::GetFirstImageSampler() const
-{
-    CPlugBitmapApply* first = nullptr;
-    for (const auto& sampler : BitmapApply)
-        if (HasImage(*sampler) && (!first || (first->TexCoordIndex == -1 && sampler->TexCoordIndex != -1)))
-            first = sampler.Get();
-    return first;
-}
-
 CPlugShaderApply::SLightMapNormals CPlugShaderApply::GetLightMapNormals() const
 {
     if (!VIdFlags.VIdLightGenP || UsesSpriteExpand()) return {};

@@ -80,14 +80,3 @@ void CPlugSpriteParam::OnBitsSet()
 {
     if (Owner) Owner->MarkChanged();
 }
-
-const char* CPlugSpriteParam::FindDifference(const CPlugSpriteParam& other) const
-{
-    if (std::bit_cast<u32>(m_Flags) != std::bit_cast<u32>(other.m_Flags)) return "Flags";
-    for (u32 axis = 0; axis < 3; ++axis)
-        if (!RealsAreNearlyEqual(GlobalDirection[axis], other.GlobalDirection[axis])) return "Dir";
-    if (!RealsAreNearlyEqual(PivotPoint.x, other.PivotPoint.x) ||
-        !RealsAreNearlyEqual(PivotPoint.y, other.PivotPoint.y))
-        return "Pivot";
-    return RealsAreNearlyEqual(TextureHeightInWorld, other.TextureHeightInWorld) ? nullptr : "TextureHeightInWorld";
-}

@@ -27,7 +27,6 @@ class CPlugSpriteParam : public CPlug {
     void SetRenderMode(ERenderMode mode, bool radiusInScreen);
     const SFlags& GetFlags() const { return m_Flags; }
     u32 GetRenderModeCode() const { return m_Flags.RenderMode == Quad ? 0x10000 : 0x4000; } // the scene's number
-    const char* FindDifference(const CPlugSpriteParam& other) const;                        // null when both draw alike
 
     GmVec3 GlobalDirection{ 0, 1, 0 };
     GmVec2 PivotPoint;

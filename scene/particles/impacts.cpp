@@ -51,14 +51,6 @@ void CSceneMgrParticle::RemoveImpactModels(const CPlugParticleMaterialImpactMode
         if (impact) RemoveImpactModel(*impact);
 }
 
-std::vector<CPlugSound*> CSceneMgrParticle::GetImpactSounds() const
-{
-    std::vector<CPlugSound*> sounds;
-    for (const SImpactUse& use : m_ImpactUses)
-        if (CPlugSound* sound = use.Model->Sound.Get()) sounds.push_back(sound);
-    return sounds;
-}
-
 void CSceneMgrParticle::SetDecals2d(CHmsMgrVisDynaDecal2d* decals)
 {
     for (const SImpactUse& use : m_ImpactUses) {

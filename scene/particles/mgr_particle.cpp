@@ -305,13 +305,3 @@ bool CSceneMgrParticle::UpdateGpuModels()
     node->UnlockSlots();
     return true;
 }
-
-std::vector<CPlugShader*> CSceneMgrParticle::GetShaders() const
-{
-    std::vector<CPlugShader*> shaders;
-    for (const auto& group : m_Groups)
-        if (CPlugShader* shader = group->GetModel().Shader.Get()) shaders.push_back(shader);
-    for (const auto& group : m_Beams.Get())
-        if (CPlugShader* shader = group->GetTree().GetShader()) shaders.push_back(shader);
-    return shaders;
-}

@@ -76,9 +76,6 @@ class CSceneMgrParticle : public CSceneManager, private SMotionParticles {
     void AttachGpuSystem(CHmsParticleNode* node);
     void DetachGpuSystem();
     bool UpdateGpuModels(); // whether the node got other emitters
-    // For whoever loads a map: what will be heard and drawn.
-    std::vector<CPlugSound*> GetImpactSounds() const;
-    std::vector<CPlugShader*> GetShaders() const;
 
     SMotionParticles& GetMotionParticles() { return *this; }
     std::span<const std::unique_ptr<SSceneParticleGroup>> GetGroups() const { return m_Groups; }

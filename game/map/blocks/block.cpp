@@ -98,19 +98,18 @@ CGameCtnBlock::CGameCtnBlock(CGameCtnBlockInfo& model, const SPlace& place, CGam
     Flags.HasReplacementUnits = variant && variant->FindFirstReplacementUnit();
 }
 
-CGameCtnBlock::CGameCtnBlock(const CGameCtnBlock& source)
-    : CMwNod(), Flags(source.Flags), Identifier(source.Identifier), BlockInfo(source.BlockInfo),
-      DecalTypeId(source.DecalTypeId), DecalIntensity(source.DecalIntensity), DecalIndex(source.DecalIndex),
-      Coord(source.Coord), Dir(source.Dir)
-{
-    if (source.Skin) Skin = CloneNodViaArchive(*source.Skin);
-    for (const auto& unit : source.BlockUnits) BlockUnits.push_back(new CGameCtnBlockUnit(*unit, *this));
-}
-
 CGameCtnBlock::~CGameCtnBlock()
 {
     for (const auto& unit : BlockUnits)
         if (unit->Block == this) unit->Block = nullptr;
+}
+
+void CGameCtnBlock::TakeSettingsOf(const CGameCtnBlock& former)
+{
+    Skin = former.Skin;
+    CharPhySpecialProperty = former.CharPhySpecialProperty;
+    WaypointSpecialProperty = former.WaypointSpecialProperty;
+    IdentifierLists = former.IdentifierLists;
 }
 
 CMwId* CGameCtnBlock::GetIdPtr()
@@ -455,13 +454,6 @@ CGameCtnBlockUnit::CGameCtnBlockUnit(CGameCtnBlock& block, CGameCtnBlockUnitInfo
     for (u32 side = 0; side < 4; ++side) Clips[side] = model.GetClipForDir(side, block.Dir);
     SetPlacePylons(model.PlacePylons);
     SetAcceptPylons(model.AcceptPylons);
-}
-
-CGameCtnBlockUnit::CGameCtnBlockUnit(const CGameCtnBlockUnit& source, CGameCtnBlock& block)
-    : Block(&block), BlockUnitModel(source.BlockUnitModel), Clips(source.Clips), TopClip(source.TopClip),
-      BottomClip(source.BottomClip), Offset(source.Offset), PlacePylons(source.PlacePylons),
-      AcceptPylons(source.AcceptPylons)
-{
 }
 
 CMwNodRef<CGameCtnBlockInfoClip> CGameCtnBlockUnit::GetClip(u32 side) const

@@ -20,9 +20,9 @@ class CGameCtnBlock : public CMwNod {
         bool IsGround = false, Editable = false;
     };
     CGameCtnBlock(CGameCtnBlockInfo& model, const SPlace& place, CGameCtnBlockSkin* skin = nullptr);
-    CGameCtnBlock(const CGameCtnBlock& source); // without what it shows in a scene
     ~CGameCtnBlock() override;
     CMwId* GetIdPtr() override;
+    void TakeSettingsOf(const CGameCtnBlock& former); // whatever users have given the one in whose place it stands
 
     // As maps hold it. Collection and default author are theirs.
     static constexpr u32 kRecordVersion = 6;
@@ -141,7 +141,6 @@ class CGameCtnBlockUnit : public CMwNod {
 
     CGameCtnBlockUnit() = default;
     CGameCtnBlockUnit(CGameCtnBlock& block, CGameCtnBlockUnitInfo& model, const GmNat3& offset);
-    CGameCtnBlockUnit(const CGameCtnBlockUnit& source, CGameCtnBlock& block);
 
     CMwNodRef<CGameCtnBlockInfoClip> GetClip(u32 side) const;
     void SetClip(u32 side, const CMwNodRef<CGameCtnBlockInfoClip>& clip);

@@ -128,11 +128,8 @@ static void ReplayReplaceQueue(CGameCtnEditorCommon& editor)
         if (variant && variant->VariantFlags.AutoChangeVariantOff && !isSame) continue;
         CGameCtnBlock* const block = editor.PlaceBlock(*former->BlockInfo, cell, former->Dir, true);
         if (!block) continue;
-        block->Skin = former->Skin;
+        block->TakeSettingsOf(*former);
         block->Flags.Editable = former->Flags.Editable;
-        block->CharPhySpecialProperty = former->CharPhySpecialProperty;
-        block->WaypointSpecialProperty = former->WaypointSpecialProperty;
-        block->IdentifierLists = former->IdentifierLists;
     }
     editor.Placement->ReplaceState = Idle;
 }

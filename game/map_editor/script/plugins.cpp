@@ -161,11 +161,6 @@ void CMapEditorPlugins::StoreSettings(const CGameCtnEditorPluginScriptHandler& p
         settings->SetPlugin({ GetName(*plugin.GetScript()), isOpen, plugin.GetPages()->GetWindowPosition() });
 }
 
-void CMapEditorPlugins::SaveSettings() const
-{
-    for (const auto& plugin : m_Editor.EditorPlugins) StoreSettings(*plugin, true);
-}
-
 void CMapEditorPlugins::Unload(CGameCtnEditorPluginScriptHandler& plugin, bool isOpenNextTime)
 {
     const CMwNodRef<CGameCtnEditorPluginScriptHandler> held = &plugin;

@@ -20,7 +20,6 @@ public:
 
     void Reload(); // also those whose files have changed
     void UnloadAll();
-    void SaveSettings() const;               // UnloadAll does it, too
     void Toggle(const CFastStringInt& name); // as the user chooses it
     bool IsOpen(const CFastStringInt& name) const;
     void RefreshMacroblockModels() const; // of all scripts

@@ -51,10 +51,7 @@ bool IsSameBlock(const CGameCtnBlock& a, const CGameCtnBlock& b)
 
 void TakeWhatItHeld(CGameCtnBlock& block, const CGameCtnBlock& former)
 {
-    block.Skin = former.Skin;
-    block.CharPhySpecialProperty = former.CharPhySpecialProperty;
-    block.WaypointSpecialProperty = former.WaypointSpecialProperty;
-    block.IdentifierLists = former.IdentifierLists;
+    block.TakeSettingsOf(former);
     block.DecalTypeId = former.DecalTypeId;
     block.DecalIntensity = former.DecalIntensity;
     block.DecalIndex = former.DecalIndex;

@@ -126,12 +126,8 @@ bool CEditRequest::ShowNextLook(const CGameCtnBlockInfo& model)
         CellKeys cells; // what is on it stays
         const CScopedValue together(m_Editor.Placement->RemovedTogether, &cells);
         if (!m_Editor.RemoveBlockRaw(*block, false, false)) return false;
-        if (CGameCtnBlock* const next =
-                m_Editor.PlaceBlockRaw(*block->BlockInfo, block->Skin.Get(), place, false)) { // all else is as it was
-            next->CharPhySpecialProperty = block->CharPhySpecialProperty;
-            next->WaypointSpecialProperty = block->WaypointSpecialProperty;
-            next->IdentifierLists = block->IdentifierLists;
-        }
+        if (CGameCtnBlock* const next = m_Editor.PlaceBlockRaw(*block->BlockInfo, block->Skin.Get(), place, false))
+            next->TakeSettingsOf(*block);
         FixTransitions(m_Editor);
     }
     Finish(kPlaced);

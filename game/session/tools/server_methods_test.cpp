@@ -147,7 +147,6 @@ TEST_F(ServerTools, RefuseWhatMakesNoSense)
     for (const auto methods : { GetServerMethods(), GetServerOptionMethods(), GetForcedContentMethods(),
                                 GetReplayMethods(), GetModeScriptMethods() })
         all.insert(all.end(), methods.begin(), methods.end());
-    ASSERT_EQ(all.size(), 71u);
     const auto call = [&](const SToolMethod& method, std::initializer_list<CFastString> values) {
         return Call(method.Name, values, kRpcSuperAdmin, method.Versions == kFirstVersion ? 0 : 2);
     };

@@ -14,6 +14,24 @@
 
 using GameTools = CGameToolsTest;
 
+// As a tool reads it.
+static std::vector<CFastString> ListMethods()
+{
+    SRpcUser tool{ .Level = kRpcNoRights };
+    CFastString list, fault;
+    RpcProcessRequest(CGameToolsTest::Request("system.listMethods"), &list, tool);
+    CRpcValue methods;
+    EXPECT_TRUE(RpcReadAnswer(list, &methods, &fault)) << fault;
+    CRpcEnv error;
+    std::vector<CFastString> names;
+    for (int i = 0; i < xmlrpc_array_size(error, methods.get()); ++i) {
+        xmlrpc_value* name = nullptr;
+        xmlrpc_array_read_item(error, methods.get(), u32(i), &name);
+        names.push_back(ReadRpcText(error, CRpcValue(name).get()));
+    }
+    return names;
+}
+
 TEST_F(GameTools, EachLevelHasItsMethods)
 {
     const struct {
@@ -50,13 +68,18 @@ TEST_F(GameTools, EachLevelHasItsMethods)
           "GetRefereePassword GetRefereeMode GetUseChangingValidationSeed GetWarmUp GetModeScriptText "
           "GetModeScriptInfo GetModeScriptSettings GetModeScriptVariables" },
     };
+    OpenToTools(**Host);
+    std::vector<CFastString> unnamed = ListMethods();
     for (const auto& [lowest, methods] : levels)
-        for (const CFastString& method : Split(methods, " ", true))
+        for (const CFastString& method : Split(methods, " ", true)) {
+            EXPECT_EQ(std::erase(unnamed, method), 1u) << method;
             for (const ERpcLevel level : { kRpcSuperAdmin, kRpcAdmin, kRpcUser, kRpcNoRights, kRpcPlayer }) {
                 const CFastString answer = Call(method.c_str(), {}, level);
                 EXPECT_EQ(Has(answer, "Permission denied.") && Has(answer, "-1000"), level > lowest) << method << level;
                 EXPECT_FALSE(Has(answer, "not defined")) << method;
             }
+        }
+    for (const CFastString& method : unnamed) ADD_FAILURE() << "who may call " << method << '?';
 }
 
 TEST_F(GameTools, SomeMethodsAreThoseOfServers)
@@ -127,19 +150,9 @@ TEST_F(GameTools, PlayersOnlyCallForVotes)
         return Has(answer, "methodResponse") && !Has(answer, "Permission denied.");
     };
     EXPECT_FALSE(isOpen(stranger, "InternalCallVote"));
-    SRpcUser tool{ .Level = kRpcNoRights };
-    CFastString list, fault;
-    RpcProcessRequest(Request("system.listMethods"), &list, tool);
-    CRpcValue methods;
-    ASSERT_TRUE(RpcReadAnswer(list, &methods, &fault)) << fault;
-    CRpcEnv error;
-    const int count = xmlrpc_array_size(error, methods.get());
-    EXPECT_GT(count, 140);
-    for (int i = 0; i < count; ++i) {
-        xmlrpc_value* name = nullptr;
-        xmlrpc_array_read_item(error, methods.get(), u32(i), &name);
-        const CRpcValue held(name);
-        const CFastString method = ReadRpcText(error, name);
+    const std::vector<CFastString> methods = ListMethods();
+    EXPECT_GT(methods.size(), 140u);
+    for (const CFastString& method : methods) {
         EXPECT_EQ(isOpen(bob, method), method == "InternalCallVote") << method << answer;
         EXPECT_NE(answer, "") << method;
     }
