@@ -130,9 +130,12 @@ void NoteLeftOut(const CFbxScene& scene)
     if (std::ranges::any_of(scene.GetObjects(), IsMoving))
         Note("Its key frames are left out: export in the frame that it shall show.");
     if (std::ranges::count(scene.GetObjects(), "Deformer", &SFbxObject::Class))
-        Note("Its skeletons and shape keys are left out: apply them before the export.");
+        Note("Its skeletons and shape keys are left out: apply them before the export (in Blender, Object > Apply > "
+             "Visual Geometry to Mesh).");
     if (const double unit = scene.GetSetting("UnitScaleFactor", 100); std::fabs(unit - 100) > 0.01)
-        Note(Format("Its unit is %g cm, and counts as 1 m: export in metres.", unit));
+        Note(Format("All is %.3g times too %s, as its unit is %g cm: export in metres.",
+                    unit < 100 ? 100 / unit : unit / 100, unit < 100 ? "large" : "small", unit) +
+             " In Blender, \"Apply Scalings\" has to be \"FBX Units Scale\".");
     if (scene.GetSetting("UpAxis", 1) != 1) Note("It lies on its side: export with y up.");
 }
 
