@@ -45,7 +45,9 @@ constexpr struct {
     { "wheel", true, { "FLWheel", "FRWheel", "RLWheel", "RRWheel" } },
     { "door", true, { "LDoor", "RDoor" } },
     { "hood", true, { "Hood" } },
+    { "bonnet", true, { "Hood" } },
     { "trunk", true, { "Trunk" } },
+    { "boot", true, { "Trunk" } },
     { "light", false, { "FLLight", "FRLight", "RLLight", "RRLight" } },
     { "exhaust", false, { "Exhaust1" } },
 };
@@ -94,7 +96,8 @@ void CheckPart(const CPlugTree& part)
 {
     if (ShowsInside(part))
         Note(Quote(part) +
-             " shows its inside: recalculate its normals (in Blender, Mesh > Normals > Recalculate Outside).");
+             " shows its inside: apply its scale, then recalculate its normals (in Blender, Mesh > Normals > " +
+             "Recalculate Outside).");
     if (!CFastString(part.Name.GetText()).ends_with("Wheel")) return;
     const GmVec3 offset = Abs(part.Location.Transl - part.BBox.Center), half = part.BBox.HalfDiag;
     if (offset.y > half.y / 4 || offset.z > half.z / 4)

@@ -459,7 +459,7 @@ CMwNodRef<CPlugModelTree> CColladaReader::ReadNode(const TiXmlElement* element)
         tree->Location.SetFromAxes({ m[0], m[4], m[8] }, { m[1], m[5], m[9] }, { m[2], m[6], m[10] });
         tree->Location.Transl = { m[3], m[7], m[11] };
         if (m_Unit != 1 && tree->Location.Transl != GmVec3())
-            NoteLeftOut("unit of matrix", "let the scene's unit be 1 m.");
+            NoteLeftOut("unit of matrix", "let the scene's unit be 1 m (in Blender, \"Unit Scale\" 1).");
     }
 
     if (const TiXmlElement* instance = element->FirstChildElement("instance_geometry")) {
