@@ -1,5 +1,6 @@
 #include "importer/car_body.h"
 
+#include "core/text/format.h"
 #include "importer/notes.h"
 #include "importer/part_names.h"
 #include "plug/geometry/solid.h"
@@ -8,6 +9,7 @@
 #include "plug/vehicle/vehicle_body_trees.h"
 #include "system/fid.h"
 #include "system/paths.h"
+#include "system/xml_values.h"
 
 #include <algorithm>
 
@@ -105,6 +107,21 @@ void CheckPart(const CPlugTree& part)
              "Origin to Geometry), and do not apply its location. FBX files lose origins: export as Collada.");
 }
 
+void CheckHinge(const TiXmlElement& part)
+{
+    for (const TiXmlElement* value = part.FirstChildElement(); value; value = value->NextSiblingElement()) {
+        const CFastString name = value->ValueStr();
+        float numbers[3];
+        if (name == "axis" || name == "dir") {
+            if (!XmlGetTextFloats(*value, numbers))
+                Note(name + " is left out: write three numbers with blanks between.");
+        } else if (name != "minangle" && name != "maxangle")
+            Note(name + " is left out: a part can have axis, dir, minangle and maxangle.");
+        else if (!XmlGetTextFloats(*value, std::span(numbers).first(1)) || std::fabs(numbers[0]) > 2 * kPi)
+            Note(name + " is a number of radians: 1.57 are 90 degrees.");
+    }
+}
+
 bool LooksAlongZ(const CPlugTree& car)
 {
     const auto find = [&](std::string_view piece) {
@@ -137,4 +154,21 @@ void CheckCarBody(const CPlugSolid& solid)
         CheckPart(*part);
     }
     NoteIdleParts(car->GetChilds());
+}
+
+void CheckCarDescription(CClassicBuffer& file)
+{
+    const CNotePlace place("Desc.xml");
+    CXmlTree description;
+    if (!description.LoadFromBuffer(file) || !description.RootElement())
+        return Note(Format("no car reads it: %s (line %d)", description.ErrorDesc(), description.ErrorRow()));
+    const TiXmlElement* part = description.RootElement()->FirstChildElement();
+    for (; part; part = part->NextSiblingElement()) {
+        const char* const name = part->Attribute("name");
+        if (part->ValueStr() == "part" && name && std::ranges::count(kVehiclePartNames, std::string_view(name)))
+            CheckHinge(*part);
+        else
+            Note(part->ValueStr() + " \"" + (name ? name : "") +
+                 "\" is left out: there can be a part named LDoor, RDoor, Hood and Trunk.");
+    }
 }

@@ -72,7 +72,9 @@ static void CheckFile(CSystemFid& file, CClassicBuffer& content)
         if (picture && picture->MipCount == 1 && !EqualsNoCase(PathStripAllExtensions(file.FileName), u"Icon"))
             Note(HostPath(file.GetFullFileName()) +
                  " has no mipmaps: the game may not offer the skin. Save it as .dds with mipmaps.");
-    } else if (std::ranges::none_of(kOthers, isOf))
+    } else if (EqualsNoCase(file.FileName, u"Desc.xml"))
+        CheckCarDescription(content);
+    else if (std::ranges::none_of(kOthers, isOf))
         Note(HostPath(file.GetFullFileName()) +
              " is packed as it is, and no game reads it: pictures are .dds or .tga, meshes .3ds or .DAE.");
 }

@@ -114,6 +114,8 @@ TEST(CarSkinCommand, TellsWhichPartsDoNothing)
         if (name.ends_with("Wheel")) nodes.back().Parent = 0;
     }
     for (auto& face : boxes.back().Faces) std::swap(face[0], face[1]);
+    program.Write("Src/Desc.xml", "<Desc><part name='sHood'/><part name='Hood'><axis>1,0</axis><minangle>-20</minangle>"
+                                  "<maxangle>0.2</maxangle><angle>1</angle></part></Desc>");
     const std::vector<u8> car = Write3ds(boxes, nodes);
     program.Write("Src/MainBody.3ds", { reinterpret_cast<const char*>(car.data()), car.size() });
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
@@ -121,7 +123,9 @@ TEST(CarSkinCommand, TellsWhichPartsDoNothing)
          { "no car shows what hangs below \"sBody\": \"sFLWheel\", \"sFRWheel\", \"sRLWheel\", \"sRRWheel\". Clear",
            "\"sDoorL\" is shown and does nothing. The car has no sLDoor, sRDoor.",
            "\"sFLLight\" is shown and does nothing. The car has no FLLight, FRLight, RLLight, RRLight.",
-           "\"sFLLight\" shows its inside", "the car has to look along z, with y up" })
+           "\"sFLLight\" shows its inside", "Desc.xml : part \"sHood\" is left out", "Desc.xml : axis is left out",
+           "Desc.xml : minangle is a number of radians", "Desc.xml : angle is left out",
+           "the car has to look along z, with y up" })
         EXPECT_NE(program.Errors.find(note), std::string::npos) << note << "\n" << program.Errors;
     EXPECT_EQ(program.Errors.find("\"sBody\" shows its inside"), std::string::npos);
 }

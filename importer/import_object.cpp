@@ -147,7 +147,9 @@ CMwNodRef<CPlugSolid2Model> CObjectImport::MakeSolid(const CPlugModel& model)
         ConvertModelTreeToSolid2Model(model, { .IsPrepareTree = true, .IsModelUsedUp = true }, m_Materials, &error);
     const bool isEmpty = solid && solid->ShadedGeoms.empty();
     if (isEmpty) error = kNothingToShow;
-    if (!solid) Note("the materials, and the UV layers that they need: TavokImporter Object /MaterialList");
+    if (!solid)
+        Note("the materials, and the UV layers (\"UV Maps\" in Blender) that they need: TavokImporter Object "
+             "/MaterialList");
     if (!solid || isEmpty) {
         m_Message =
             FormatArgs(CClassicI18n::s_Instance.Translate(u"Failed to export file \"%1\":\n%2"), { m_Path, error });
