@@ -125,8 +125,8 @@ void CheckHinge(const TiXmlElement& part)
 bool LooksAlongZ(const CPlugTree& car)
 {
     const auto find = [&](std::string_view piece) {
-        const auto found = std::ranges::find(car.GetChilds(), piece,
-                                             [](const auto& part) { return GetPieceName(part->Name.GetText()); });
+        const auto found = std::ranges::find_if(
+            car.GetChilds(), [&](const auto& part) { return GetPieceName(part->Name.GetText()) == piece; });
         return found == car.GetChilds().end() ? nullptr : found->Get();
     };
     const CPlugTree *const front = find("FLWheel"), *const rear = find("RLWheel");
