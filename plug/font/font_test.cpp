@@ -80,10 +80,10 @@ TEST_F(Font, LinksEndWithTheKeptLook)
         const char16_t* Text;
         std::vector<CFastStringInt> Targets;
     } cases[] = {
-        { u"$<$l[x.y]Ann$> asks: Kick Bob?", { u"x.y" } },
-        { u"$l[x.y]a$<b$>c$l d", { u"x.y" } },
-        { u"$l[x.y]a$<$l b$l[z]c$>d$l e", { u"x.y", u"z", u"x.y" } },
-        { u"$<a$l$>b", {} },
+        { u"$<$l[x.y]a$> a", { u"x.y" } },
+        { u"$l[x.y]a$<a$>a$l a", { u"x.y" } },
+        { u"$l[x.y]a$<$l a$l[z]a$>a$l a", { u"x.y", u"z", u"x.y" } },
+        { u"$<a$l$>a", {} },
     };
     for (const auto& [text, targets] : cases) {
         SPlugFontTextState state;
