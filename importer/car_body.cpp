@@ -104,7 +104,7 @@ void CheckPart(const CPlugTree& part)
     const GmVec3 offset = Abs(part.Location.Transl - part.BBox.Center), half = part.BBox.HalfDiag;
     if (offset.y > half.y / 4 || offset.z > half.z / 4)
         Note(Quote(part) + " does not turn about its middle: set its origin there (in Blender, Object > Set Origin > " +
-             "Origin to Geometry), and do not apply its location. FBX files lose origins: export as Collada.");
+             "Origin to Geometry), and do not apply its location. FBX files lose origins: export Collada or .3ds.");
 }
 
 void CheckHinge(const TiXmlElement& part)
@@ -148,7 +148,7 @@ void CheckCarBody(const CPlugSolid& solid)
     if (!car) return;
     if (!LooksAlongZ(*car))
         Note("the car has to look along z, with y up. In Blender, let it look along -Y, and export Collada with "
-             "\"Apply Global Orientation\", \"-Z\" forward and \"Y\" up.");
+             "\"Apply Global Orientation\", \"-Z\" forward and \"Y\" up, but .3ds with z up.");
     for (const auto& part : car->GetChilds()) {
         NoteHangingParts(*part);
         CheckPart(*part);
