@@ -12,25 +12,25 @@
 #include "tests/game_tools.h"
 #include "tests/temporary_folder.h"
 
-using GameTools = CGameToolsTest;
-
-// As a tool reads it.
-static std::vector<CFastString> ListMethods()
-{
-    SRpcUser tool{ .Level = kRpcNoRights };
-    CFastString list, fault;
-    RpcProcessRequest(CGameToolsTest::Request("system.listMethods"), &list, tool);
-    CRpcValue methods;
-    EXPECT_TRUE(RpcReadAnswer(list, &methods, &fault)) << fault;
-    CRpcEnv error;
-    std::vector<CFastString> names;
-    for (int i = 0; i < xmlrpc_array_size(error, methods.get()); ++i) {
-        xmlrpc_value* name = nullptr;
-        xmlrpc_array_read_item(error, methods.get(), u32(i), &name);
-        names.push_back(ReadRpcText(error, CRpcValue(name).get()));
+class GameTools : public CGameToolsTest {
+protected:
+    static std::vector<CFastString> ListMethods() // as a tool reads them
+    {
+        SRpcUser tool{ .Level = kRpcNoRights };
+        CFastString list, fault;
+        RpcProcessRequest(Request("system.listMethods"), &list, tool);
+        CRpcValue methods;
+        EXPECT_TRUE(RpcReadAnswer(list, &methods, &fault)) << fault;
+        CRpcEnv error;
+        std::vector<CFastString> names;
+        for (int i = 0; i < xmlrpc_array_size(error, methods.get()); ++i) {
+            xmlrpc_value* name = nullptr;
+            xmlrpc_array_read_item(error, methods.get(), u32(i), &name);
+            names.push_back(ReadRpcText(error, CRpcValue(name).get()));
+        }
+        return names;
     }
-    return names;
-}
+};
 
 TEST_F(GameTools, EachLevelHasItsMethods)
 {
