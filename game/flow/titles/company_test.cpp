@@ -1049,6 +1049,8 @@ void JoinMaker(u16 port, int host)
     game.ComeBack();
     EXPECT_TRUE(find("Lamp") == lamp && find("Hut") == hut && !find("Shed"));
     ASSERT_TRUE(game.Quit()) << game.GetState();
+    for (auto* const mode : { &game.Title->SoloModeFid, &game.Title->NetModeFid, &game.Title->SplitScreenModeFid })
+        mode->Fid = nullptr; // of the last program
     game.OpenProgram();
     ASSERT_TRUE(game.Launch()) << game.GetState();
     game.OpenKept();
@@ -1064,12 +1066,11 @@ struct SVersionOfTitle : SMaker {
         CPlugFilePack pack;
         Title->Pack.Fid = User().GetOrCreateFidByPath(u"Packs\\Racing.Title.Pack.Kvz");
         EXPECT_TRUE(pack.OpenForWriting(*Title->Pack.Fid));
-        for (const CFastStringInt path :
-             { u"Blocks\\Moon\\Lamp.ObjectInfo.kvz", u"Blocks\\Moon\\Lamp.Solid.kvz", kSign, kSong }) {
-            EXPECT_TRUE(pack.AddFile(*User().GetFidByPath(path), path));
-            EXPECT_TRUE(User().GetFidByPath(path)->DeleteOnDisk(true));
-        }
+        const CFastStringInt files[] = { u"Blocks\\Moon\\Lamp.ObjectInfo.kvz", u"Blocks\\Moon\\Lamp.Solid.kvz", kSign,
+                                         kSong };
+        for (const CFastStringInt& file : files) EXPECT_TRUE(pack.AddFile(*User().GetFidByPath(file), file));
         EXPECT_TRUE(pack.CloseWriting());
+        for (const CFastStringInt& file : files) EXPECT_TRUE(User().GetFidByPath(file)->DeleteOnDisk(true));
     }
     void Sees(u32 version)
     {
@@ -1081,9 +1082,9 @@ struct SVersionOfTitle : SMaker {
     static constexpr const char16_t *kSign = u"Skins\\Sign.Solid.kvz", *kSong = u"Media\\Musics\\Song.ogg";
 };
 
-void HostVersion(u16 port, int guest, u32 version)
+void HostVersion(u16 port, int guest, u8 place, u32 version)
 {
-    SVersionOfTitle game(u"Ann", port, 2, version);
+    SVersionOfTitle game(u"Ann", port, place, version);
     const CPace pace(guest);
     game.EnterTitle();
     game.SaveWorld(u"Bay", { "Lamp" }, "Tower", game.kSign, game.kSong);
@@ -1093,16 +1094,20 @@ void HostVersion(u16 port, int guest, u32 version)
     game.QuitServer();
 }
 
-void JoinVersion(u16 port, int host, u32 version, u32 hosted)
+void JoinVersion(u16 port, int host, u8 place, u32 version, u32 hosted)
 {
-    SVersionOfTitle game(u"Bob", port, 3, version);
+    SVersionOfTitle game(u"Bob", port, place + 1, version);
     const CPace pace(host);
     game.Frames(300); // until there is a server
-    ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(Format("#qjoin=127.0.0.2::%u", port)));
+    ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(Format("#qjoin=127.0.0.%u::%u", place, port)));
     game.Sees(hosted);
-    std::set<CFastString> fetched;
-    for (const auto& download : game.Game->Network->FileTransfer->Downloads) fetched.insert(ToUtf8(download->Name));
-    if (version == hosted) EXPECT_EQ(fetched, std::set<CFastString>{ "Skins\\Ann.zip" });
+    const CSystemPackManager& packs = *CSystemPackManager::s_Instance;
+    const auto isFetched = [&](const auto& content) {
+        const bool isOfTitle =
+            content->Name.starts_with(u"Blocks") || content->Name == game.kSign || content->Name == game.kSong;
+        return isOfTitle && content->GetFid() && packs.IsInCacheFolder(*content);
+    };
+    EXPECT_EQ(std::ranges::count_if(packs.PackDescs, isFetched), version == hosted ? 0 : 3); // the item's file is equal
     game.Frames(300);
     game.Game->Network->Client->Disconnect();
     game.ComeBack();
@@ -1241,16 +1246,15 @@ private:
 
 u16 ChoosePort() { return u16(10000 + getpid() % 2000 * 10); }
 
+// Both have programs that have just begun: who goes on with the memory of another one lacks its threads, and reads no
+// files for others.
 void PlayTogether(const std::function<void(u16 port, int guest)>& host,
                   const std::function<void(u16 port, int host)>& join)
 {
-    const u16 port = ChoosePort();
-    const CGuest guest(port, join);
-    try {
+    const CGuest both(ChoosePort(), [&](u16 port, int) {
+        const CGuest guest(port, join);
         host(port, guest.Line);
-    } catch (const std::exception& error) {
-        ADD_FAILURE() << error.what();
-    }
+    });
 }
 
 } // namespace
@@ -1283,10 +1287,12 @@ TEST(Company, MayShareOneName)
 TEST(Company, SeesWhatOneOfThemHasMade) { PlayTogether(HostMaker, JoinMaker); }
 TEST(Company, SeesTheHostsVersionOfATitle)
 {
+    u8 place = 4; // the system keeps ports of former connections for a while
     for (const auto& [host, guest] : { std::pair(2u, 1u), { 1, 2 }, { 2, 2 } }) {
         SCOPED_TRACE(Format("%u at %u", guest, host));
-        PlayTogether([&](u16 port, int line) { HostVersion(port, line, host); },
-                     [&](u16 port, int line) { JoinVersion(port, line, guest, host); });
+        PlayTogether([&](u16 port, int line) { HostVersion(port, line, place, host); },
+                     [&](u16 port, int line) { JoinVersion(port, line, place, guest, host); });
+        place += 2;
     }
 }
 TEST(Company, FollowsLinks) { PlayTogether(HostWatchers, FollowLinks); }
