@@ -4,6 +4,7 @@
 #include "core/text/format.h"
 #include "importer/notes.h"
 #include "system/archive_nod.h"
+#include "system/file_operations.h"
 #include "system/paths.h"
 
 #include <algorithm>
@@ -37,12 +38,16 @@ bool CImportRun::ConvertTexture(CSystemFid& source, CSystemFid& target, const ST
     return texture->IsDone;
 }
 
-void NoteReplaced(const CSystemFid& source, const CSystemFid& target)
+void NoteNamesake(const CSystemFid& source)
 {
-    CFastStringInt name = source.FileName;
-    PathRemoveLastExtension(name);
-    if (name.find(u'.') != name.npos && target.Exists())
-        Note(u"It takes the place of the " + target.FileName + u" that is there: names end at the first dot.");
+    const CFastStringInt& name = source.FileName;
+    const CFastStringInt stem = PathStripAllExtensions(name), ending = PathGetLastExtension(name);
+    if (stem + ending == name) return;
+    const auto files = ListFiles(source.Folder->GetFullDirName(), stem + u".*").value_or(std::vector<CFastStringInt>());
+    const auto other = std::ranges::find_if(
+        files, [&](const CFastStringInt& file) { return file != name && PathGetLastExtension(file) == ending; });
+    if (other != files.end())
+        Note(u"It takes the place of what " + *other + u" makes, as names end at the first dot: rename one of them.");
 }
 
 CFastStringInt DescribeException()
