@@ -2,10 +2,7 @@
 
 #include "core/stream.h"
 #include "core/text/format.h"
-#include "importer/notes.h"
 #include "system/archive_nod.h"
-#include "system/file_operations.h"
-#include "system/paths.h"
 
 #include <algorithm>
 
@@ -36,18 +33,6 @@ bool CImportRun::ConvertTexture(CSystemFid& source, CSystemFid& target, const ST
     }
     if (!texture->IsDone) *error += texture->Error;
     return texture->IsDone;
-}
-
-void NoteNamesake(const CSystemFid& source)
-{
-    const CFastStringInt& name = source.FileName;
-    const CFastStringInt stem = PathStripAllExtensions(name), ending = PathGetLastExtension(name);
-    if (stem + ending == name) return;
-    const auto files = ListFiles(source.Folder->GetFullDirName(), stem + u".*").value_or(std::vector<CFastStringInt>());
-    const auto other = std::ranges::find_if(
-        files, [&](const CFastStringInt& file) { return file != name && PathGetLastExtension(file) == ending; });
-    if (other != files.end())
-        Note(u"It takes the place of what " + *other + u" makes, as names end at the first dot: rename one of them.");
 }
 
 CFastStringInt DescribeException()

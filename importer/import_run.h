@@ -26,8 +26,5 @@ private:
 inline constexpr const char16_t* kNothingToShow =
     u"Nothing is left to show: there are no faces, or vertices within 3 mm of each other became one.";
 
-// Names end at the first dot: tells when "Chair.v2.fbx" takes the place of what a "Chair.v1.fbx" beside it makes.
-void NoteNamesake(const CSystemFid& source);
-
 // The text for the exception that is being handled.
 CFastStringInt DescribeException();
