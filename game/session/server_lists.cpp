@@ -98,7 +98,7 @@ bool CGameLoginFile::Load(const CFastStringInt& fileName, CFastString* error)
     }
     static_cast<CGameLoginList&>(*this) = read;
     FileName = name;
-    m_IsReadable = true;
+    if (EqualsNoCase(ToUtf8(name), ToUtf8(GetUsualName()))) m_IsReadable = true;
     return true;
 }
 
@@ -127,7 +127,7 @@ void CGameLoginFile::LoadUsual()
 void CGameLoginFile::SaveUsual()
 {
     CFastString error;
-    if (m_IsReadable) Save({}, &error);
+    if (m_IsReadable) Save(GetUsualName(), &error);
 }
 
 static auto IsOf(const CFastString& login)

@@ -1222,6 +1222,96 @@ TEST(Company, IsLedByToolsBehindAMessage)
     game.ComeBack();
 }
 
+// Until somebody sets it anew: whoever starts the server, and however the program has ended.
+TEST(Company, KeepsWhatToolsHaveSet)
+{
+    constexpr const char* kYes = "<boolean>1</boolean>";
+    const u16 port = ChoosePort();
+    SCompany game(u"Ann", port, new CRuledCore);
+    game.SaveMaps(u"Duel");
+    const auto open = [&] {
+        game.OpenTitle();
+        game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt",
+                                          "#Setting Laps 3\nmain() { RequestLoadMap(); while (True) yield; }");
+    };
+    const auto answers = [](const char* method, const char* text, const CFastString& value = "") {
+        const CFastString answer = AskAsTool(method, "<param><value>" + value + "</value></param>");
+        return answer.find(text) != answer.npos ? testing::AssertionSuccess() : testing::AssertionFailure() << answer;
+    };
+    const auto plays = [&](const char* laps) {
+        ASSERT_TRUE(game.RunUntil([&] { return bool(game.Game->CurrentPlayground); })) << game.GetState();
+        EXPECT_TRUE(answers("GetServerPassword", ">secret<"));
+        EXPECT_TRUE(answers("GetModeScriptSettings", laps));
+        game.Frames(50);
+    };
+    const auto lead = [&](u16, int) {
+        open();
+        const CFastString folder = AskAsTool("GetMapsDirectory"), tag = "<string>";
+        const size_t path = folder.find(tag) + tag.size();
+        EXPECT_TRUE(std::filesystem::exists(folder.substr(path, folder.find('<', path) - path) + "Bay.Map.Kvz"))
+            << folder;
+        EXPECT_TRUE(answers("SetServerPassword", kYes, "secret"));
+        game.MakeServer();
+        plays("<i4>3<");
+        EXPECT_TRUE(answers("SetModeScriptSettings", kYes,
+                            "<struct><member><name>Laps</name><value><int>7</int></value></member></struct>"));
+        game.QuitServer();
+        EXPECT_TRUE(answers("StartServerLan", kYes));
+        plays("<i4>7<");
+        fflush(nullptr);
+        _exit(testing::Test::HasFailure()); // somebody kills the program
+    };
+    {
+        const CGuest killed(port, lead);
+    }
+    open();
+    game.MakeServer();
+    plays("<i4>7<");
+    game.QuitServer();
+}
+
+// Links are followed in the menus: at once, or when what the player does has ended. Tools hear whether they must wait.
+TEST(Company, IsCalledAwayAtAnyMoment)
+{
+    SCompany game(u"Ann", ChoosePort());
+    game.SaveMaps(u"Race");
+    game.OpenTitle();
+    const auto openLink = [&] {
+        EXPECT_TRUE(game.Game->Links->SetCmdLineUrl("#score=a:b:1:1")); // of no title that he has
+        game.Frames(3);
+    };
+    const auto isTold = [&] {
+        return game.GetDialog() == "FrameMessage" && game.GetMessage() == "Could not determine the title to use.";
+    };
+    const auto endsInMenus = [&](int links) {
+        for (; links > 0 && game.RunUntil(isTold); --links) game.Accept();
+        return links == 0 && !game.RunUntil(isTold, 300) && game.GetPage() == "FrameMain";
+    };
+    openLink();
+    EXPECT_TRUE(endsInMenus(1)) << "from the list of servers" << game.GetState();
+    const auto isLoading = [&] { return bool(game.GetRace()); };
+    const auto isRacing = [&] { return game.GetRace() && game.GetRace()->IsStarted; };
+    for (const std::function<bool()>& moment : { std::function<bool()>(isLoading), { isRacing }, { isRacing } }) {
+        game.PressButton("CardMultiLocal");
+        ASSERT_TRUE(game.RunUntil([&] { return game.GetPage() == "FrameNetworkLan"; })) << game.GetState();
+        game.MakeServer();
+        ASSERT_TRUE(game.RunUntil(moment)) << game.GetState();
+        for (int i = 0; i < 2; ++i) openLink();
+        EXPECT_NE(game.GetPage(), "FrameMain");
+        for (const char* method : { "StartServerLan", "JoinServerLan" }) {
+            const CFastString answer = AskAsTool(method, "<param><value><struct><member><name>Server</name><value>a"
+                                                         "</value></member><member><name>ServerPassword</name><value>"
+                                                         "</value></member></struct></value></param>");
+            EXPECT_NE(answer.find("It must end first."), answer.npos) << answer;
+        }
+        ASSERT_TRUE(game.RunUntil(isRacing)) << game.GetState();
+        game.OpenMenu();
+        game.Answer(game.Game->Menus->Dialogs, "ButtonQuit");
+        EXPECT_TRUE(endsInMenus(2)) << game.GetState();
+        EXPECT_FALSE(game.Game->Network->IsInNetworkGame) << "nobody has asked for another one";
+    }
+}
+
 TEST(Company, IsNotLetIntoATitleWithoutAMode)
 {
     SCompany game(u"Ann", ChoosePort(), new CRuledCore);

@@ -89,6 +89,7 @@ CMwRoutine CSkinPages::Run(CMwNodRef<CGameCtnMenus> menus, bool isFromProfile)
         if (self.m_Chooser) self.m_Chooser->Update(MwGetTime(EMwClock::Computer));
         if (self.m_Chooser && self.m_Message.empty()) self.m_Message = self.m_Chooser->TakeMessage();
         if (!self.m_Message.empty()) co_await ShowMessage(menus->BasicDialogs, std::exchange(self.m_Message, {}));
+        if (self.m_Chooser && HasPendingWork(*menus->App)) self.MenuSkinChooser_OnBack();
     }
 }
 
@@ -201,8 +202,11 @@ void CSkinPages::MenuPaintVehicle_OnBackConfirm()
     if (!HoldsUnsavedSkin()) return MenuPaintVehicle_OnBack();
     Menus.BasicDialogs->DoAskYesNo(
         { .Message = Translated(u"You have modified this skin.\nDo you really want to exit without saving?"),
-          .OnYes = { *this, &CSkinPages::MenuPaintVehicle_OnBack } });
+          .OnYes = { *this, &CSkinPages::MenuPaintVehicle_OnBack },
+          .OnNo = { *this, &CSkinPages::GoOnPainting } });
 }
+
+void CSkinPages::GoOnPainting() { RefusePendingWork(*Menus.App); }
 
 // The chooser comes back with the painted skin, which may have been saved as another one.
 void CSkinPages::MenuPaintVehicle_OnBack()

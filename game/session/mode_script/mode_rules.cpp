@@ -18,16 +18,29 @@ CMwNodRef<CGamePlaygroundScript> CGameFlow::CreateModeRules() { return new CGame
 CModeRules::CModeRules(CGameCtnApp& app) : m_App(app), m_Session(GetSession(app)) {}
 CModeRules::~CModeRules()
 {
+    if (m_OfServer && m_Session && m_Session->ServerInfo)
+        m_Session->GetCtnServerInfo().ScriptSettings = std::move(*m_OfServer);
     if (!m_Session || !m_Script) return;
     if (!m_Script->GetRuntimeError().empty()) m_Session->FailedMode = m_Script;
     m_Session->ModeScript = nullptr;
+}
+
+// What somebody has set for the server goes with its mode. Who plays alone meanwhile begins by the mode's own rules.
+void CModeRules::TakeServerSettings(const CFastStringInt& mode)
+{
+    CScriptSettings& settings = m_Session->GetCtnServerInfo().ScriptSettings;
+    if (!m_Session->IsInNetworkGame) {
+        if (!m_OfServer) m_OfServer = std::move(settings);
+        settings.clear();
+    } else if (std::exchange(m_Session->SettingsMode, mode) != mode)
+        settings.clear();
 }
 
 CMwRoutineOf<bool> CModeRules::Begin(CFastStringInt name)
 {
     if (m_Session) {
         m_Session->FailedMode = nullptr; // its author may have mended the file
-        if (m_Session->ServerInfo) m_Session->GetCtnServerInfo().ScriptSettings.clear(); // changed for the last mode
+        if (m_Session->ServerInfo) TakeServerSettings(name);
     }
     const auto file = LoadScriptFile(m_App, u"Modes", name);
     if (!file) co_return false;
