@@ -250,8 +250,9 @@ TEST_F(MenuPages, LeadBackToThePageThatOneHasJoinedFrom)
     EXPECT_EQ(Game->ServerRequest.Server, "home");
     for (const bool isOnItsWay : { true, true, false }) {
         Platform.Request = { isOnItsWay };
-        EXPECT_EQ(Run(), isOnItsWay ? EMenuResult::PlayAsAsked : EMenuResult::None);
-        EXPECT_EQ(browser.IsOpen(), !isOnItsWay);
+        bool isOpen = false; // until it finds nothing to show
+        EXPECT_EQ(Run([&] { isOpen |= browser.IsOpen(); }), isOnItsWay ? EMenuResult::PlayAsAsked : EMenuResult::None);
+        EXPECT_EQ(isOpen, !isOnItsWay);
     }
     browser.Attach(nullptr);
 }

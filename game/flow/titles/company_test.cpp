@@ -1239,7 +1239,8 @@ TEST(Company, KeepsWhatToolsHaveSet)
         return answer.find(text) != answer.npos ? testing::AssertionSuccess() : testing::AssertionFailure() << answer;
     };
     const auto plays = [&](const char* laps) {
-        ASSERT_TRUE(game.RunUntil([&] { return bool(game.Game->CurrentPlayground); })) << game.GetState();
+        ASSERT_TRUE(game.RunUntil([&] { return game.Game->Network->LocalPlayer->State == kNetPlaying; }))
+            << game.GetState();
         EXPECT_TRUE(answers("GetServerPassword", ">secret<"));
         EXPECT_TRUE(answers("GetModeScriptSettings", laps));
         game.Frames(50);

@@ -422,6 +422,7 @@ TEST_F(WholeTitle, IsLeftForALinkInTheEnd)
     for (const u32 frames : { 1, 4, 40 }) {
         SCOPED_TRACE(frames);
         Frames(10);
+        Game->Menus->ShowPageFrame(Game->Menus->FindPage("FrameSolo"));
         Game->Menus->SelectedChallengeInfo = MapInfoCache().FindByStrippedName(u"Oasis");
         ASSERT_TRUE(Game->Menus->RunAction("MenuChooseChallenge_OnOk"));
         Frames(frames);

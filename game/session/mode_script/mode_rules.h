@@ -2,6 +2,7 @@
 
 #include "core/commands/routine.h"
 #include "game/session/mode_script/playground_script.h"
+#include "script/setting.h"
 
 #include <set>
 

@@ -3,6 +3,7 @@
 #include "core/archive.h"
 #include "core/archive_fields.h"
 #include "core/log.h"
+#include "core/text/encode.h"
 #include "game/online/script_settings.h"
 #include "game/session/ctn_network.h"
 #include "game/session/rounds/map_file.h"
@@ -54,7 +55,8 @@ CSystemFid* FindFile()
 void Save(std::span<const u8> settings)
 {
     CSystemFid* const file = FindFile();
-    const CFastString text = EncipherStoredString({ reinterpret_cast<const char*>(settings.data()), settings.size() });
+    const CFastString text =
+        EncipherStoredString(BytesToHex({ reinterpret_cast<const char*>(settings.data()), settings.size() }));
     if (file && !text.empty() && !file->WriteContent(text)) Log("The settings of the server could not be saved.");
 }
 
@@ -83,10 +85,11 @@ void LoadServerSettings(CGameCtnNetwork& session)
     CSystemFid* const file = FindFile();
     if (!file || !file->Exists()) return;
     const std::vector<u8> text = ReadContent(*file);
-    CFastString bytes;
+    CFastString hex, bytes;
     SKeptSettings settings;
     try {
-        DecipherStoredString({ reinterpret_cast<const char*>(text.data()), text.size() }, &bytes);
+        DecipherStoredString({ reinterpret_cast<const char*>(text.data()), text.size() }, &hex);
+        ParseHexBytes(hex, &bytes);
         CClassicBufferMemory stored(std::vector<u8>(bytes.begin(), bytes.end()));
         CClassicArchive archive(stored, CClassicArchive::Reads);
         settings.Archive(archive);
