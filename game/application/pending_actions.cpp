@@ -7,6 +7,8 @@
 #include "game/application/links.h"
 #include "game/game_state.h"
 #include "game/menus/ctn_menus.h"
+#include "game/menus/dialogs.h"
+#include "game/menus/menu_frame.h"
 #include "game/online/master_server.h"
 #include "game/online/official_record.h"
 #include "game/players/player_info.h"
@@ -38,11 +40,17 @@ bool HasPendingWork(const CGameCtnApp& app)
 
 void RefusePendingWork(CGameCtnApp& app) { app.PendingDrovaCodeActions.clear(); }
 
+// Nobody may sit here. Waits stay: they end by themselves, unless somebody cancels them.
+static void EndMessages(CGameDialogs& dialogs)
+{
+    const CGameMenuFrame* const wait = dialogs.FindDialogFrame("FrameWaitMessage");
+    if (!wait || !wait->GetIsVisible()) dialogs.HideDialogs();
+}
+
 CFastString AskForServer(CGameCtnApp& app, SGameServerRequest request)
 {
     const u32 state = GetState(app);
-    // Nobody may sit here: what is said before a game waits for no answer any more.
-    if (state == kStateMenus || state == kNetMenus) app.BasicDialogs->HideDialogs();
+    if (state == kStateMenus || state == kNetMenus) EndMessages(*app.BasicDialogs);
     if (IsGameRunning(app)) return "A game is running. It must end first.";
     if (app.Menus) app.Menus->QuitMenus();
     request.IsOfTool = true;

@@ -119,8 +119,8 @@ void CGameLoginFile::LoadUsual()
     CFastString error;
     Clear();
     const CSystemFid* const file = FindFile(GetUsualName());
-    m_IsReadable = file && !file->Exists();
-    if (!m_IsReadable && !Load({}, &error) && file)
+    m_IsReadable = !file || !file->Exists();
+    if (!m_IsReadable && !Load({}, &error))
         Log(ToUtf8(GetUsualName()) + ": " + error + " The list is empty, and its file stays as it is.");
 }
 

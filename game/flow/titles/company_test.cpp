@@ -1268,7 +1268,12 @@ TEST(Company, KeepsWhatToolsHaveSet)
     open();
     game.MakeServer();
     plays("<i4>7<");
+    EXPECT_TRUE(answers("QuitGame", "You must stop server first."));
     game.QuitServer();
+    game.PressButton("CardMultiLocal");
+    ASSERT_TRUE(game.RunUntil([&] { return game.GetPage() == "FrameNetworkLan"; })) << game.GetState();
+    EXPECT_TRUE(answers("QuitGame", kYes)) << "no server is there";
+    EXPECT_TRUE(game.RunUntil([&] { return game.End->IsSet; }));
 }
 
 // Links are followed in the menus: at once, or when what the player does has ended. Tools hear whether they must wait.

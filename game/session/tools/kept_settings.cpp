@@ -96,8 +96,10 @@ void LoadServerSettings(CGameCtnNetwork& session)
     } catch (const CClassicBufferException&) {
         return Log("The settings of the server could not be read.");
     }
-    ApplyServerOptions(session, settings.Options, true);
+    const CFastString refusal = ApplyServerOptions(session, settings.Options, true);
+    if (!refusal.empty()) Log("The settings of the server are not all as they were: " + refusal);
     CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
+    server.NextLadderMode = CGameCtnNetServerInfo::ELadderMode(settings.Options.LadderMode.Next); // also offline
     server.Chosen = settings.Chosen;
     server.ScriptSettings = std::move(settings.OfMode);
     session.SettingsMode = std::move(settings.Mode);
