@@ -41,6 +41,8 @@ public:
     virtual const CGameAvatar* FindAvatarOfPlayer(const CFastString& login) const = 0; // null: he has none
     virtual bool IsRunning() const { return false; } // from the first step of its set-up on
     virtual const SGameCtnMapOverrides* GetMapOverrides() const { return nullptr; } // of its server; null: none
+    // What the map of its server needs. Null: he is nobody's guest.
+    virtual const std::vector<CMwNodRef<CSystemPackDesc>>* GetToldContents() const { return nullptr; }
 
 protected:
     ~SGameOnlineGame() = default;
