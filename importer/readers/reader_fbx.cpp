@@ -128,11 +128,14 @@ bool IsMoving(const SFbxObject& object)
 void NoteLeftOut(const CFbxScene& scene)
 {
     if (std::ranges::any_of(scene.GetObjects(), IsMoving))
-        Note("Its key frames are left out: export in the frame that it shall show.");
+        Note("Its key frames are left out: it shows the frame in which the scene was exported.");
     if (std::ranges::count(scene.GetObjects(), "Deformer", &SFbxObject::Class))
-        Note("Its skeletons and shape keys are left out: apply them before the export.");
+        Note("Its skeletons and shape keys are left out: apply them before the export (in Blender, Object > Apply > "
+             "Visual Geometry to Mesh).");
     if (const double unit = scene.GetSetting("UnitScaleFactor", 100); std::fabs(unit - 100) > 0.01)
-        Note(Format("Its unit is %g cm, and counts as 1 m: export in metres.", unit));
+        Note(Format("All is %.3g times too %s, as its unit is %g cm: export in metres.",
+                    unit < 100 ? 100 / unit : unit / 100, unit < 100 ? "large" : "small", unit) +
+             " In Blender, \"Apply Scalings\" has to be \"FBX Units Scale\", and the scene's \"Unit Scale\" 1.");
     if (scene.GetSetting("UpAxis", 1) != 1) Note("It lies on its side: export with y up.");
 }
 
