@@ -7,7 +7,7 @@
 
 SGameUIMessageRef CGameUIMessages::Build(SGameUIValues values, std::span<CGamePlaygroundUILayer* const> layers)
 {
-    constexpr size_t kMaxSent = 255, kBuiltWhilePacking = 16; // bytes, while one is packed
+    constexpr size_t kMaxSent = 255;
     layers = layers.first(std::min(layers.size(), kMaxSent));
     CClassicBufferMemory message;
     CClassicArchive archive(message, CClassicArchive::Writes);
@@ -24,7 +24,6 @@ SGameUIMessageRef CGameUIMessages::Build(SGameUIValues values, std::span<CGamePl
         fields.DoNat16(&number);
         layer->NetArchive(fields);
     }
-    m_PackedSize += message.Bytes.size() / kBuiltWhilePacking;
     const u32 crc = ComputeCrc32(message.Bytes);
     return known = std::make_shared<SGameUIMessage>(SGameUIMessage{ std::move(message.Bytes), crc });
 }
@@ -34,12 +33,12 @@ const SGameUIDifference* CGameUIMessages::Compare(const SGameUIMessageRef& forme
     const auto known = m_Differences.find({ former, next });
     if (known != m_Differences.end()) return &known->second;
     if (IsEnough()) return nullptr;
+    m_PackedSize += next->Bytes.size();
     SGameUIDifference& difference = m_Differences[{ former, next }];
     difference = { former ? former->Crc : 0, next->Crc, {} };
     if (next->Bytes.size() > SGameUIMessage::kMaxSize) return &difference;
     difference.Bytes =
         Deflate(next->Bytes, -1, EZlib::Stream, former ? std::span(former->Bytes) : std::span<const u8>());
     if (difference.Bytes.size() > SGameUIDifference::kMaxSize) difference.Bytes.clear();
-    m_PackedSize += next->Bytes.size();
     return &difference;
 }

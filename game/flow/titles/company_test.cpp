@@ -1140,10 +1140,10 @@ void HostMemory(u16 port, int first, int second)
     game.Reads("Hello all");
     game.Reads("Bay: Ann1 Bob2 Cid3 behind Cid");
     game.Reads("Bay: Ann1 -2 Cid3 behind Cid");
-    game.Reads("Bay: Ann1 Bob2 Cid3 behind Cid");
+    ASSERT_TRUE(game.Hears("I am back")) << game.GetState();
     ASSERT_TRUE(game.RunUntil([] { return GetGameTime() > kTwentyDays; }));
     EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
-    game.Reads("Oasis: Ann1 Bob2 Cid3 behind Cid");
+    game.Reads("Oasis: Ann1 Cid2 Bob3 behind Bob"); // it is another match
     EXPECT_LT(GetGameTime(), 100'000u);
     game.Say("Good night");
     ASSERT_TRUE(game.IsPlayedBy(1)) << game.GetState();
@@ -1167,9 +1167,10 @@ void JoinMemory(u16 port, int host, bool isCid)
         game.PressButton("CardMultiLocal");
         game.Frames(300);
         game.JoinServer();
+        game.Reads("Bay: Ann1 Bob2 Cid3 behind Cid");
+        game.Say("I am back");
     }
-    game.Reads("Bay: Ann1 Bob2 Cid3 behind Cid");
-    game.Reads("Oasis: Ann1 Bob2 Cid3 behind Cid");
+    game.Reads("Oasis: Ann1 Cid2 Bob3 behind Bob");
     EXPECT_TRUE(game.RunUntil([] { return GetGameTime() < 100'000; })) << GetGameTime();
     EXPECT_TRUE(game.Hears("Good night")) << game.GetState();
     game.QuitServer();
