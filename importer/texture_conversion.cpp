@@ -12,6 +12,7 @@
 #include "system/write_error.h"
 
 #include <bit>
+#include <cstring>
 
 // Not the object that others may have loaded from the file: this one changes on its way.
 static CMwNodRef<CPlugFileImg> MakeImage(CSystemFid& fid)
@@ -22,13 +23,12 @@ static CMwNodRef<CPlugFileImg> MakeImage(CSystemFid& fid)
 }
 
 // The artist's own files may grow as they like: plain areas take a hundredth of their pixels.
-static bool ReadImage(CPlugFileImg& image, CClassicBuffer& file)
+static bool ReadImage(CPlugFileImg& image, const CSystemFid& file, CClassicBuffer& content)
 {
-    CBudgetedBuffer content(file.ReadRest(), std::make_shared<CFileBudget>(CFileBudget::Unlimited()));
-    if (image.ReadFromBuffer(content)) return true;
-    if (std::string_view(reinterpret_cast<const char*>(content.Bytes.data()), content.Bytes.size())
-            .starts_with("\x89PNG"))
-        Note("It is a PNG picture, whatever its name says: save it as Targa.");
+    CBudgetedBuffer bytes(content.ReadRest(), std::make_shared<CFileBudget>(CFileBudget::Unlimited()));
+    if (image.ReadFromBuffer(bytes)) return true;
+    if (bytes.Bytes.size() > 4 && std::memcmp(bytes.Bytes.data(), "\x89PNG", 4) == 0)
+        Note(HostPath(file.GetFullFileName()) + " is a PNG picture, whatever its name says: save it as Targa.");
     return false;
 }
 
@@ -41,7 +41,7 @@ std::optional<SPlugImgLayout> CheckPicture(CSystemFid& file, CClassicBuffer& con
         return layout;
     }
     const CMwNodRef<CPlugFileImg> image = MakeImage(file);
-    if (image && ReadImage(*image, content)) return image->Layout();
+    if (image && ReadImage(*image, file, content)) return image->Layout();
     Note("no " + ToUtf8(PathGetLastExtension(file.FileName)) + " picture: " + path);
     return {};
 }
@@ -62,7 +62,7 @@ bool ConvertTextureToDds(CSystemFid& source, CSystemFid& target, const STextureC
     }
     const CMwNodRef<CPlugFileImg> image = MakeImage(source);
     const auto content = source.OpenForReading();
-    if (!image || !content || !ReadImage(*image, *content)) return fail(" : Not an image that can be read\r\n");
+    if (!image || !content || !ReadImage(*image, source, *content)) return fail(" : Not an image that can be read\r\n");
     const auto [width, height] = std::pair(image->Layout().Width, image->Layout().Height);
     if (!std::has_single_bit(width) || !std::has_single_bit(height))
         return fail(Format(" : Non power of 2 dimensions (%u,%u) : \r\n", width, height));

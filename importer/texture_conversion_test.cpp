@@ -1,5 +1,6 @@
 #include "importer/texture_conversion.h"
 
+#include "core/log.h"
 #include "importer/import_run.h"
 #include "plug/file/file_dds.h"
 #include "plug/file/file_tga.h"
@@ -93,6 +94,19 @@ TEST(TextureConversion, ReadsLargePlainPictures)
     EXPECT_FALSE(ConvertTextureToDds(*folder.GetFidByPath(u"Rock_D.tga"), *folder.GetOrCreateFidByPath(u"Out.dds"),
                                      { Bc1Dxt1, 8192 }, &message));
     EXPECT_EQ(ToUtf8(message), "Rock_D.tga : Non power of 2 dimensions (7000,8192) : \r\n");
+}
+
+// Blender takes the format from its settings, whatever ending the name has.
+TEST(TextureConversion, TellsAPictureOfAnotherKind)
+{
+    CInstallation installation;
+    CSystemFids& folder = *installation->GetUserFolder();
+    installation.Disk.Write("user/Rock_D.tga", "\x89PNG\r\n");
+    const CLogCapture notes;
+    CFastStringInt message;
+    EXPECT_FALSE(ConvertTextureToDds(*folder.GetFidByPath(u"Rock_D.tga"), *folder.GetOrCreateFidByPath(u"Out.dds"),
+                                     { Bc1Dxt1 }, &message));
+    EXPECT_NE(notes.Text.find("/Rock_D.tga is a PNG picture"), std::string::npos) << notes.Text;
 }
 
 TEST(TextureConversion, TakesTexturesAsTheyAre)

@@ -1,4 +1,5 @@
 #include "core/log.h"
+#include "core/text/format.h"
 #include "game/application/maps/undo_stack.h"
 #include "game/clips/clip_group.h"
 #include "game/map/blocks/waypoint_special_property.h"
@@ -305,6 +306,56 @@ TEST_F(MapUndo, NewSkinsNeedNoNewDrive)
     }
     Edit->UndoRedo(true);
     EXPECT_FALSE(Map->IsValidated()) << "the house is gone";
+}
+
+// Whoever takes a change back has the course that was driven, with all that was reached on it.
+TEST_F(MapUndo, ACourseKeepsWhatWasReachedOnIt)
+{
+    const auto reach = [&](u32 time, const char* id) { // and save it
+        Map->SetAuthorResult(time, 0);
+        Map->ChallengeParameters->GoldTime = time + 1000;
+        Map->Identifier.Id = CMwId(id);
+        Map->IsCourseModified = false;
+    };
+    const auto describe = [&] {
+        return !Map->IsValidated() && Map->IsCourseModified
+                   ? "changed"
+                   : Format("%u %u %s%s", Map->ChallengeParameters->AuthorTime, Map->ChallengeParameters->GoldTime,
+                            Map->Identifier.Id.GetText().c_str(), Map->IsCourseModified ? " changed" : "");
+    };
+    const auto undo = [&](bool isUndo = true) { return Edit->UndoRedo(isUndo), describe(); };
+    Map->ChallengeParameters->MapType = u"Race";
+    App->UndoStack->Reset();
+    Edit->AutoSave();
+    reach(2000, "First");
+    ASSERT_TRUE(Place(*Environment.House, { 4, 2, 4 }));
+    Edit->KeepChange();
+    EXPECT_EQ(describe(), "changed");
+    EXPECT_EQ(undo(), "2000 3000 First");
+    EXPECT_EQ(undo(false), "changed");
+    reach(5000, "Second");
+    ASSERT_TRUE(Place(*Environment.House, { 8, 2, 4 }));
+    Edit->OnMapModified(); // as plug-ins build: the step comes later
+    Edit->AutoSave();
+    EXPECT_EQ(undo(), "5000 6000 Second");
+    EXPECT_EQ(undo(), "2000 3000 First");
+    EXPECT_EQ(undo(false), "5000 6000 Second");
+
+    Map->NbLaps = 7;
+    Edit->OnMapModified();
+    EXPECT_EQ(describe(), "changed");
+    EXPECT_EQ(undo(), "changed") << "with other laps it is another course, too";
+    EXPECT_EQ(undo(false), "changed");
+    reach(9000, "Third");
+    EXPECT_EQ(undo(false), "changed");
+    EXPECT_EQ(undo(), "9000 10000 Third");
+
+    ASSERT_TRUE(Place(*Environment.House, { 12, 2, 4 }));
+    Edit->OnMapModified(); // without a step: undo takes it along
+    Map->SetAuthorResult(1000, 0);
+    ASSERT_TRUE(Place(*Environment.House, { 12, 2, 8 }));
+    Edit->KeepChange();
+    EXPECT_EQ(undo(), "9000 10000 Third");
 }
 
 // The editor, its file and the race have the same map, also where blocks were mixed in.
