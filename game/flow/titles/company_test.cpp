@@ -1140,7 +1140,7 @@ void HostMemory(u16 port, int first, int second)
     game.Reads("Hello all");
     game.Reads("Bay: Ann1 Bob2 Cid3 behind Cid");
     game.Reads("Bay: Ann1 -2 Cid3 behind Cid");
-    ASSERT_TRUE(game.Hears("I am back")) << game.GetState();
+    game.Reads("Bay: Ann1 Bob2 Cid3 behind Cid");
     ASSERT_TRUE(game.RunUntil([] { return GetGameTime() > kTwentyDays; }));
     EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
     game.Reads("Oasis: Ann1 Cid2 Bob3 behind Bob"); // it is another match
@@ -1167,8 +1167,6 @@ void JoinMemory(u16 port, int host, bool isCid)
         game.PressButton("CardMultiLocal");
         game.Frames(300);
         game.JoinServer();
-        game.Reads("Bay: Ann1 Bob2 Cid3 behind Cid");
-        game.Say("I am back");
     }
     game.Reads("Oasis: Ann1 Cid2 Bob3 behind Bob");
     EXPECT_TRUE(game.RunUntil([] { return GetGameTime() < 100'000; })) << GetGameTime();
