@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/nod_link.h"
+#include "game/author_info.h"
 #include "game/map/catalog/collector_list.h"
 #include "game/map/medals.h"
 
@@ -15,7 +16,7 @@ struct SCourseRules {
     CFastBuffer<CGameCtnCollectorList::SStock> Blocks; // that its players may use
 };
 
-// What has been reached on a course, and the id that players' records know it by.
+// What has been reached on a course, and the identity that players' records know it by.
 class CCourseResults {
 public:
     explicit CCourseResults(const CGameCtnChallenge& map);
@@ -27,7 +28,9 @@ private:
     u32 m_AuthorScore, m_TargetTime;
     bool m_IsValidatedForScriptModes;
     CMwNodRef<CGameCtnGhost> m_Run;
-    CMwId m_Id;
+    SGameCtnIdentifier m_Identifier;
+    CMwId m_TitleId;
+    SGameCtnAuthorInfo m_Author;
     CMwNodLink<CSystemFid> m_File;
-    bool m_IsModified; // since the id was made: it gets a new one
+    bool m_IsModified; // since it was saved with them: it gets others
 };
