@@ -322,6 +322,11 @@ struct SCompany : STitleGame {
         EXPECT_TRUE(isThere) << map << ": " << ReadScreen(*this, *Screen) << GetState();
         return isThere;
     }
+    void Reads(const CFastString& text)
+    {
+        const auto isThere = [&] { return ReadScreen(*this, *Screen).find(text) != CFastString::npos; };
+        EXPECT_TRUE(RunUntil(isThere)) << text << " in " << ReadScreen(*this, *Screen) << GetState();
+    }
     bool IsPlayedBy(size_t count, u32 frames = 3000) // here
     {
         const auto& played = Game->CurrentPlayground;
@@ -1152,11 +1157,6 @@ struct SPlayer : SCompany {
         OpenTitle();
         Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", kNumbers);
     }
-    void Reads(const CFastString& text)
-    {
-        const auto isThere = [&] { return ReadScreen(*this, *Screen).find(text) != CFastString::npos; };
-        EXPECT_TRUE(RunUntil(isThere)) << text << " in " << ReadScreen(*this, *Screen) << GetState();
-    }
     void VoteForOasis()
     {
         const auto isThere = [&] {
@@ -1211,6 +1211,85 @@ void JoinPlayers(u16 port, const SPlayer::FProfile& profile, int host, bool isLa
     game.QuitServer();
 }
 
+// It remembers players by themselves, and greets them by a library of its author.
+constexpr const char* kMemory = R"(main() {
+    declare CGamePlayerInfo Leader;
+    declare Integer[CGamePlayerInfo] Numbers;
+    RequestLoadMap();
+    while (!MapLoaded) yield;
+    declare Layer <=> UIManager.UILayerCreate();
+    Layer.DrovalinkPage = "<label id='L'/><script><![CDATA[#Include \"Libs/Words.Script.txt\" as Words\n" ^
+        "main() { (Page.GetFirstChild(\"L\") as CYvLabel).SetText(Words::Greet()); }]]></script>";
+    UIManager.UIAll.UILayers.add(Layer);
+    while (!MatchEndRequested) {
+        foreach (User in Users) if (!Numbers.existskey(User)) Numbers[User] = Numbers.count + 1;
+        if (Users.count == 3 && Leader == Null) Leader <=> Users[2];
+        declare All = MapName ^ ":";
+        foreach (User => Number in Numbers) {
+            if (User == Null) All = All ^ " -" ^ Number;
+            else All = All ^ " " ^ User.Name ^ Number;
+        }
+        if (Leader != Null) All = All ^ " behind " ^ Leader.Name;
+        UIManager.UIAll.StatusMessage = All;
+        yield;
+    }
+})";
+constexpr u32 kTwentyDays = 20u * 24 * 60 * 60 * 1000; // ms
+
+u32 GetGameTime() { return CMwCmdBufferCore::s_Instance->GetGameTime(); }
+
+void HostMemory(u16 port, int first, int second)
+{
+    SCompany game(u"Ann", port, new CRuledCore);
+    game.SaveMaps(u"Duel");
+    const CPace pace(first), otherPace(second);
+    game.OpenTitle();
+    const auto& disk = game.Environment.Files.Disk;
+    disk.Write("user/Scripts/Modes/Show.Script.txt", kMemory);
+    disk.Write("user/Scripts/Libs/Words.Script.txt",
+               "#Include \"Libs/Deep.Script.txt\" as Deep\nText Greet() { return \"Hello \" ^ Deep::All(); }");
+    disk.Write("user/Scripts/Libs/Deep.Script.txt",
+               "\xEF\xBB\xBFText All() { declare A = [0]; if (A[A[0]]>0) return \"one\"; return \"all\"; } // of them");
+    UserFolders().Refresh(kScriptsFolder);
+    CMwCmdBufferCore::s_Instance->InitSimulationSchedule(kTwentyDays - 10000); // her program has run for as long
+    game.MakeServer();
+    game.Reads("Hello all");
+    game.Reads("Bay: Ann1 Bob2 Cid3 behind Cid");
+    game.Reads("Bay: Ann1 -2 Cid3 behind Cid");
+    game.Reads("Bay: Ann1 Bob2 Cid3 behind Cid");
+    ASSERT_TRUE(game.RunUntil([] { return GetGameTime() > kTwentyDays; }));
+    EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
+    game.Reads("Oasis: Ann1 Cid2 Bob3 behind Bob"); // it is another match
+    EXPECT_LT(GetGameTime(), 100'000u);
+    game.Say("Good night");
+    ASSERT_TRUE(game.IsPlayedBy(1)) << game.GetState();
+    game.QuitServer();
+}
+
+// Bob goes for a while.
+void JoinMemory(u16 port, int host, bool isCid)
+{
+    SCompany game(isCid ? u"Cid" : u"Bob", port, new CRuledCore);
+    const CPace pace(host);
+    game.OpenTitle();
+    if (isCid) game.Frames(500);
+    game.JoinServer();
+    game.Reads("Hello all");
+    game.Reads("Bay: Ann1 Bob2 Cid3 behind Cid");
+    if (isCid)
+        game.Reads("Bay: Ann1 -2 Cid3 behind Cid");
+    else {
+        game.QuitServer();
+        game.PressButton("CardMultiLocal");
+        game.Frames(300);
+        game.JoinServer();
+    }
+    game.Reads("Oasis: Ann1 Cid2 Bob3 behind Bob");
+    EXPECT_TRUE(game.RunUntil([] { return GetGameTime() < 100'000; })) << GetGameTime();
+    EXPECT_TRUE(game.Hears("Good night")) << game.GetState();
+    game.QuitServer();
+}
+
 // With a program of his own.
 class CGuest {
 public:
@@ -1257,6 +1336,22 @@ void PlayTogether(const std::function<void(u16 port, int guest)>& host,
     });
 }
 
+void PlayInThree(const std::function<void(u16 port, int first, int second)>& host,
+                 const std::function<void(u16 port, int host, bool isLast)>& join)
+{
+    const u16 port = ChoosePort();
+    const CGuest first(port, [&](u16 port, int host) { join(port, host, false); });
+    const CGuest second(port, [&](u16 port, int host) {
+        close(first.Line); // else that guest never sees his host go
+        join(port, host, true);
+    });
+    try {
+        host(port, first.Line, second.Line);
+    } catch (const std::exception& error) {
+        ADD_FAILURE() << error.what();
+    }
+}
+
 } // namespace
 
 TEST(Company, PlaysOnTheInternet)
@@ -1271,19 +1366,11 @@ TEST(Company, IsLedByToolsOfItsOwner) { LeadServer(ChoosePort()); }
 TEST(Company, PlaysTogether) { PlayTogether(HostCompany, JoinCompany); }
 TEST(Company, MayShareOneName)
 {
-    const u16 port = ChoosePort();
     const SPlayer::FProfile profile = SPlayer::MakeProfile();
-    const CGuest first(port, [&](u16 port, int host) { JoinPlayers(port, profile, host, false); });
-    const CGuest second(port, [&](u16 port, int host) {
-        close(first.Line); // else that guest never sees his host go
-        JoinPlayers(port, profile, host, true);
-    });
-    try {
-        HostPlayers(port, profile, first.Line, second.Line);
-    } catch (const std::exception& error) {
-        ADD_FAILURE() << error.what();
-    }
+    PlayInThree([&](u16 port, int first, int second) { HostPlayers(port, profile, first, second); },
+                [&](u16 port, int host, bool isLast) { JoinPlayers(port, profile, host, isLast); });
 }
+TEST(Company, IsRememberedByItsMode) { PlayInThree(HostMemory, JoinMemory); }
 TEST(Company, SeesWhatOneOfThemHasMade) { PlayTogether(HostMaker, JoinMaker); }
 TEST(Company, SeesTheHostsVersionOfATitle)
 {

@@ -73,6 +73,16 @@ void CModeRules::GiveMap()
     }
 }
 
+void CModeRules::RenewTime()
+{
+    constexpr u32 kLongest = 20u * 24 * 60 * 60 * 1000; // ms; a map may last for some days more
+    CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
+    if (core.GetGameTime() < kLongest) return;
+    core.InitSimulationSchedule(1);
+    m_HasEnded = true; // it may have kept times
+    m_WantsMap = false;
+}
+
 void CModeRules::BeginMap()
 {
     if (std::exchange(m_HasEnded, false)) m_Script->Restart(); // each match is another one

@@ -22,6 +22,8 @@ public:
     bool HasBegun() const { return bool(m_Script); }
     CGamePlaygroundScript& GetScript() const { return *m_Script; }
 
+    // Before a map is loaded. Scripts read the game time as a signed number: the match after 20 days begins at 0 again.
+    void RenewTime();
     void BeginMap(); // which the script has asked for, or is about to
     enum class ENext : u32 {
         GoOn,
