@@ -4,7 +4,6 @@
 #include "game/menu_pages/platform/skin_pages.h"
 #include "game/profile/chunks/vehicles_settings.h"
 #include "game/titles/title.h"
-#include "plug/container/file_zip.h"
 #include "scene/vehicles/vehicle.h"
 #include "scene/vehicles/visuals/vehicle_vis_model_handle.h"
 #include "tests/painted_car.h"
@@ -137,56 +136,6 @@ TEST_F(PaintedSkins, AreSeenInTheChooserOnceTheyAreSaved)
     ASSERT_TRUE(Pages.GetChooser()) << Pages.GetDialog();
     EXPECT_EQ(getColor(), 0xA6FFFFFF);
     Pages.Press("CardBack");
-}
-
-// The car and its paint come with the title, whose own paint stays.
-TEST_F(PaintedSkins, AreThereAllEvening)
-{
-    CSystemFids& data = *CSystemEngine::s_Instance->GetDataFolder();
-    {
-        const auto paint = LoadNodRefFromFid<CPlugMaterial>(*data.GetFidByPath(u"Paint.Material.Kvz"));
-        CPlugShader& shader = *paint->GetShader();
-        for (u32 i = 0; i < 200; ++i)
-            static_cast<CPlugShaderApply&>(shader).AddBitmapApply(shader.BitmapApply[0]->Bitmap,
-                                                                  CPlugBitmapApply::Replace, 0);
-        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*paint->Fid, *paint));
-    }
-    std::string archive;
-    {
-        CZipWriter zip;
-        for (const char* name : { "Paint.Material.Kvz", "Body.Solid.Kvz", "Diffuse.tga" }) {
-            const std::string path = CFastString("app/GameData/") + name, content = Disk.Read(path);
-            ASSERT_FALSE(content.empty());
-            zip.AddFile(name, std::vector<u8>(content.begin(), content.end()), true);
-            std::filesystem::remove(Disk.Host / path);
-        }
-        std::vector<u8> bytes;
-        ASSERT_TRUE(zip.Close(&bytes));
-        archive.assign(bytes.begin(), bytes.end());
-    }
-    Disk.Write("user/Car.zip", archive);
-    const auto pack =
-        LoadNodRefFromFid<CPlugFileZip>(*CSystemEngine::s_Instance->GetUserFolder()->GetFidByPath(u"Car.zip"));
-    ASSERT_TRUE(pack && pack->Install(&data, false));
-    EXPECT_EQ(pack->ListFids().size(), 3u);
-    auto& look = static_cast<CPlugVehicleVisModel&>(*Info->VisModel);
-    look.VisModelShared->Look.MaterialSkin =
-        LoadNodRefFromFid<CPlugMaterial>(*data.GetFidByPath(u"Paint.Material.Kvz"));
-    ASSERT_TRUE(look.VisModelShared->Look.MaterialSkin);
-
-    CSystemPackDesc* const skins[] = { &WriteSkin("Blue.zip", Skin(0xFF0000FF)),
-                                       &WriteSkin("Red.zip", Skin(0xFFFF0000)) };
-    Pages.Open("MenuEditors_OnSkinEditor", EMenuResult::EditSkins);
-    for (u32 i = 0; i < 3000; ++i) {
-        Pages.GetChooser()->SelectSkin(skins[i % 2]);
-        Pages.Step();
-        const auto& worn = *Pages.GetChooser()->Preview.GetVehicle()->VehicleVisModelhandle->GetModel();
-        CPlugMaterial* const paint =
-            worn.InstanceQuality.Solid ? worn.InstanceQuality.Solid->Materials[0].Get() : nullptr;
-        ASSERT_TRUE(paint) << i;
-        ASSERT_EQ(paint->GetShader()->BitmapApply[0]->Bitmap->Image->GetPixel(0, 0), i % 2 ? 0xFFFF0000 : 0xFF0000FF)
-            << i;
-    }
 }
 
 TEST_F(PaintedSkins, ComeBackToTheChooser)

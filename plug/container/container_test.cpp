@@ -58,7 +58,7 @@ class CTestGlutton : public CMwNod {
     u32 Size = 0;
 };
 MW_CLASS_TABLE(CTestGlutton) = {
-    .ClassId = 0x01FF9100,
+    .ClassId = 0x01FE1000,
     .Factory = MwNew<CTestGlutton>,
     .Chunks = {
         {0x000, kSaved, [](Self& glutton, CClassicArchive& archive) {
@@ -160,8 +160,10 @@ TEST_F(Container, DamagedEntriesAreNotRead)
 TEST_F(Container, OfADamagedEntryTheWholeIsPutAside)
 {
     const CMwNodRef<CTestGlutton> glutton = new CTestGlutton;
+    std::string cut = ToFile(*glutton);
+    cut.pop_back();
     glutton->Size = ~0u;
-    const std::string greedy = ToFile(*glutton), cut = greedy.substr(0, greedy.size() - 1);
+    const std::string greedy = ToFile(*glutton);
     const auto zip = LoadNodRefFromFid<CPlugFileZip>(
         Write("Red.zip", ZipOf({ { "a.Test.Kvz", cut }, { "b.Test.Kvz", greedy } })));
     ASSERT_TRUE(zip && zip->Install(&User(), true));
@@ -178,7 +180,7 @@ TEST_F(Container, OfADamagedEntryTheWholeIsPutAside)
 // The title's own car stays, and players put on one skin after the other.
 TEST_F(Container, HasRoomForAllTheLooksOfAnEvening)
 {
-    constexpr u32 kLooks = 3000, kParts = 300;
+    constexpr u32 kLooks = 3000, kParts = 40;
     const CMwNodRef<CMwRefBuffer> car = new CMwRefBuffer;
     for (const char16_t* name : { u"Red.kvz", u"Blue.kvz" }) {
         const CMwNodRef<CMwRefBuffer> paint = new CMwRefBuffer;

@@ -758,6 +758,7 @@ TEST_F(WholeTitle, CountsBeforeThePacksOfItsPlayer)
     const CFastStringInt place = u"Blocks\\Moon\\Lamp.ObjectInfo.kvz";
     for (const u32 position : { kOfPlayer, kOfTitle }) {
         CPlugFilePack pack;
+        if (position == kOfTitle) pack.Header.UsageSubDir = "TitlePack";
         lamp->CatalogPosition = position;
         ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(place, *lamp, &user));
         CSystemFid* const file =
@@ -772,12 +773,11 @@ TEST_F(WholeTitle, CountsBeforeThePacksOfItsPlayer)
         return info && info->CatalogPosition == article->Desc.CatalogPosition ? info->CatalogPosition : 0;
     };
     for (int i = 0; i < 2; ++i) {
-        EXPECT_EQ(getPosition(), kOfPlayer);
         ASSERT_TRUE(Launch()) << GetState();
         EXPECT_EQ(getPosition(), kOfTitle);
         UnloadTitle(*Game);
+        EXPECT_EQ(getPosition(), kOfPlayer);
     }
-    EXPECT_EQ(getPosition(), kOfPlayer);
 }
 
 TEST_F(WholeTitle, ObeysThePlayersOptions)
