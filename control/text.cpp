@@ -52,7 +52,8 @@ SControlText CControlText::MakeText(CFastStringInt text, ETextMode usualMode) co
              .AlignHorizontal = AlignHorizontal,
              .IsDynamic = IsDynamic,
              .ClipLength = ClipLength,
-             .MaxLine = u32(MaxLine) };
+             .MaxLine = u32(MaxLine),
+             .IndentsRest = IndentsRest };
 }
 
 void CControlText::ShowText(const SControlText& text, const SControlTextIcon* icon)

@@ -22,6 +22,7 @@ class CControlText : public CControlBase {
     float ClipLength = -1; // above 0: the width of its lines
     ETextMode TextMode = ETextMode::Default;
     s32 MaxLine = -1;              // at once; -1: a text of a single line
+    bool IndentsRest = false;      // of lines that wrap
     CMwNodRef<CPlugTree> LinkTree; // highlights of its links, which their owner makes
 
 protected:

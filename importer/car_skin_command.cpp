@@ -1,5 +1,6 @@
 #include "core/text/format.h"
 #include "core/text/i18n.h"
+#include "importer/car_body.h"
 #include "importer/command.h"
 #include "importer/import_solid.h"
 #include "importer/notes.h"
@@ -7,11 +8,11 @@
 #include "platform/files.h"
 #include "platform/text.h"
 #include "plug/geometry/solid.h"
-#include "plug/vehicle/vehicle_body.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
 #include "system/file.h"
 #include "system/paths.h"
+#include "system/write_error.h"
 #include "system/zip/zip_writer.h"
 
 #include <algorithm>
@@ -60,31 +61,6 @@ static std::vector<u8> PackSolid(CPlugSolid& solid)
     return std::move(file.Bytes);
 }
 
-// False for a solid that no car takes for its body. One that is only too fine is still seen at higher settings.
-static bool CheckBody(const CPlugSolid& solid)
-{
-    const CFastStringInt& name = solid.Fid->FileName;
-    const auto faults = FindVehicleBodyFaults(PathStripAllExtensions(name), solid);
-    if (faults && !faults->empty())
-        Note(ToUtf8(name) + " : " + *faults +
-             " Players may see the game's own car: see the README, \"Packing a car skin\".");
-    return bool(faults);
-}
-
-// They turn about the origins of their nodes.
-static void CheckWheels(const CPlugSolid& solid)
-{
-    if (!solid.GetTree()) return;
-    for (const auto& tree : solid.GetTree()->GetChilds()) {
-        if (!CFastString(tree->Name.GetText()).ends_with("Wheel")) continue;
-        const GmVec3 offset = Abs(tree->Location.Transl - tree->BBox.Center), half = tree->BBox.HalfDiag;
-        if (offset.y > half.y / 4 || offset.z > half.z / 4)
-            Note(ToUtf8(solid.Fid->FileName) + " : \"" + tree->Name.GetText() +
-                 "\" does not turn about its middle: set its origin there, and do not apply its location. " +
-                 "FBX files lose origins: export as Collada.");
-    }
-}
-
 // Tells of what the game will not read.
 static void CheckFile(CSystemFid& file, CClassicBuffer& content)
 {
@@ -96,7 +72,9 @@ static void CheckFile(CSystemFid& file, CClassicBuffer& content)
         if (picture && picture->MipCount == 1 && !EqualsNoCase(PathStripAllExtensions(file.FileName), u"Icon"))
             Note(HostPath(file.GetFullFileName()) +
                  " has no mipmaps: the game may not offer the skin. Save it as .dds with mipmaps.");
-    } else if (std::ranges::none_of(kOthers, isOf))
+    } else if (EqualsNoCase(file.FileName, u"Desc.xml"))
+        CheckCarDescription(content);
+    else if (std::ranges::none_of(kOthers, isOf))
         Note(HostPath(file.GetFullFileName()) +
              " is packed as it is, and no game reads it: pictures are .dds or .tga, meshes .3ds or .DAE.");
 }
@@ -118,7 +96,6 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
         Note(HostPath(source.GetFullDirName() + folder.Name + u'\\') + " is left out: a skin has no folders.");
     CZipWriter zip;
     std::set<CFastString> entries;
-    bool hasMesh = false, hasBody = false;
     CImportRun run;
     for (const SFileEntry& listed : listing.Files) {
         CMwNodRef<CSystemFid> file = source.GetFidByPath(listed.Name);
@@ -136,24 +113,21 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
             CheckFile(*file, content);
             if (StringIntEndsWithNoCase(file->FileName, ".solid.kvz")) solid = LoadNodRefFromFid<CPlugSolid>(*file);
         }
-        hasMesh |= bool(solid);
-        if (solid && CheckBody(*solid)) {
-            CheckWheels(*solid);
-            hasBody = true;
-        }
+        if (solid) CheckCarBody(*solid);
         const CFastString entry = ToNarrow(file->FileName);
         if (!entries.insert(entry).second) Fail(u"Failed to add \"%1\": the zip has a file of that name", fullName);
         if (!zip.AddFile(entry, content.Bytes)) Fail(u"Failed to add \"%1\"", fullName);
     }
 
-    if (hasMesh && !hasBody) Note("none of the meshes is named MainBody, so that the game shows its own car.");
     if (entries.empty()) Fail(u"No file in \"%1\"", FromUtf8(HostPath(source.GetFullDirName())));
 
     std::vector<u8> archive;
     CSystemFile target;
     if (!zip.Close(&archive) || !target.Open(path, CSystemFile::Replaces) ||
-        !target.WriteAll(archive.data(), u32(archive.size())) || !target.Close())
+        !target.WriteAll(archive.data(), u32(archive.size())) || !target.Close()) {
+        LogWriteError(path);
         Fail(u"Unable to create zip \"%1\"", hostPath);
+    }
     return FormatArgs(CClassicI18n::s_Instance.Translate(u"\"%1\" created successfully"), { hostPath });
 }
 

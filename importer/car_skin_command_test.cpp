@@ -54,7 +54,7 @@ TEST(CarSkinCommand, PacksAFolder)
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
     EXPECT_EQ(program.Output, '"' + program.Zip.string() + "\" created successfully");
     for (const char* note : { "Src/More/ is left out", "Src/x.fbx is packed as it is, and no game reads it",
-                              "no .tga picture: ", "none of the meshes is named MainBody" })
+                              "no .tga picture: ", "body.solid.kvz : no car shows it" })
         EXPECT_NE(program.Errors.find(note), std::string::npos) << program.Errors;
     const auto entries = ReadZip(program.Zip);
     ASSERT_EQ(entries.size(), 4u);
@@ -97,6 +97,37 @@ TEST(CarSkinCommand, TellsWhatNoCarWears)
         EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
         EXPECT_EQ(program.Errors, before);
     }
+}
+
+TEST(CarSkinCommand, TellsWhichPartsDoNothing)
+{
+    SSkinFolders program;
+    const std::vector<std::string> names{
+        "sBody", "sFLWheel", "sFRWheel", "sRLWheel", "sRRWheel", "sDoorL", "sFLLight"
+    };
+    std::vector<S3dsTestMesh> boxes;
+    std::vector<S3dsTestNode> nodes;
+    for (const std::string& name : names) {
+        const GmVec3 half{ 0.3f, 0.3f, name == "sBody" ? 2.f : 0.3f }; // on its side: its length is z in the file
+        boxes.push_back(Make3dsBox(name, half * -1, half));
+        nodes.push_back({ .Name = name, .Id = u16(nodes.size()) });
+        if (name.ends_with("Wheel")) nodes.back().Parent = 0;
+    }
+    for (auto& face : boxes.back().Faces) std::swap(face[0], face[1]);
+    program.Write("Src/Desc.xml", "<Desc><part name='sHood'/><part name='Hood'><axis>1,0</axis><minangle>-20</minangle>"
+                                  "<maxangle>0.2</maxangle><angle>1</angle></part></Desc>");
+    const std::vector<u8> car = Write3ds(boxes, nodes);
+    program.Write("Src/MainBody.3ds", { reinterpret_cast<const char*>(car.data()), car.size() });
+    EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
+    for (const char* note :
+         { "no car shows what hangs below \"sBody\": \"sFLWheel\", \"sFRWheel\", \"sRLWheel\", \"sRRWheel\". Clear",
+           "\"sDoorL\" is shown and does nothing. The car has no sLDoor, sRDoor.",
+           "\"sFLLight\" is shown and does nothing. The car has no FLLight, FRLight, RLLight, RRLight.",
+           "\"sFLLight\" shows its inside", "Desc.xml : part \"sHood\" is left out", "Desc.xml : axis is left out",
+           "Desc.xml : minangle is a number of radians", "Desc.xml : angle is left out",
+           "the car has to look along z, with y up" })
+        EXPECT_NE(program.Errors.find(note), std::string::npos) << note << "\n" << program.Errors;
+    EXPECT_EQ(program.Errors.find("\"sBody\" shows its inside"), std::string::npos);
 }
 
 TEST(CarSkinCommand, TellsOfPicturesThatNoCarWears)

@@ -10,6 +10,7 @@
 #include "importer/model_to_solid2.h"
 #include "importer/notes.h"
 #include "importer/object_parameters.h"
+#include "importer/part_names.h"
 #include "importer/readers/read_model.h"
 #include "platform/crash_report.h"
 #include "platform/files.h"
@@ -27,8 +28,10 @@
 #include "system/engine.h"
 #include "system/packed_date_time.h"
 #include "system/paths.h"
+#include "system/write_error.h"
 
 #include <algorithm>
+#include <array>
 #include <set>
 
 namespace {
@@ -144,7 +147,9 @@ CMwNodRef<CPlugSolid2Model> CObjectImport::MakeSolid(const CPlugModel& model)
         ConvertModelTreeToSolid2Model(model, { .IsPrepareTree = true, .IsModelUsedUp = true }, m_Materials, &error);
     const bool isEmpty = solid && solid->ShadedGeoms.empty();
     if (isEmpty) error = kNothingToShow;
-    if (!solid) Note("the materials, and the UV layers that they need: TavokImporter Object /MaterialList");
+    if (!solid)
+        Note("the materials, and the UV layers (\"UV Maps\" in Blender) that they need: TavokImporter Object "
+             "/MaterialList");
     if (!solid || isEmpty) {
         m_Message =
             FormatArgs(CClassicI18n::s_Instance.Translate(u"Failed to export file \"%1\":\n%2"), { m_Path, error });
@@ -195,7 +200,10 @@ void CObjectImport::ConvertTexture(const CFastStringInt& folder, const CFastStri
                     (former ? ", so the game still shows " + HostPath(former->GetFullFileName()) : ""));
     }
     CSystemFids& targets = m_Blocks->GetOrCreateFolderByPath(folder);
-    if (!targets.CreateOnDisk()) Fail(FormatArgs("Cannot create %1", { folder }));
+    if (!targets.CreateOnDisk()) {
+        LogWriteError(targets.GetFullDirName());
+        Fail(FormatArgs("Cannot create %1", { folder }));
+    }
     CFastStringInt name = source->FileName;
     PathRemoveLastExtension(name); // no more: "Rock.001_D" and "Rock.001_N" are two textures
     const CMwNodRef<CSystemFid> target = targets.GetOrCreateFidByPath(name + u".dds");
@@ -222,6 +230,20 @@ void CObjectImport::ConvertTextures(const CPlugSolid2Model& solid)
     }
 }
 
+// Other games take such meshes to collide with, and show none of them.
+void NoteCollisionMeshes(CPlugModelTree& model)
+{
+    SPlugModelTreeIterator walk(model);
+    while (const CPlugModelTree* node = walk.Next()) {
+        const CFastString name = node->Id.GetText();
+        constexpr std::array kWords{ "ucx_", "ubx_", "collision", "collider" };
+        if (std::ranges::any_of(kWords, [&](const char* word) { return FindWord(name, word) != name.npos; }))
+            Note("\"" + name +
+                 "\" is shown, as players collide with what they see: leave it out. What shall let them " +
+                 "through has a material such as _TDSN_Rock_NotCollidable.");
+    }
+}
+
 // A material whose name says nothing is made of what the one before it is.
 CMwNodRef<CPlugSurface> CObjectImport::MakeSurface(CPlugModelTree& tree)
 {
@@ -230,10 +252,13 @@ CMwNodRef<CPlugSurface> CObjectImport::MakeSurface(CPlugModelTree& tree)
     ESurfaceId surface = {};
     for (SPlugModelMeshMaterial& material : mesh->Materials) {
         if (const auto name = ParseLibraryMaterialName(material.Name.GetText())) {
-            surface = name->SurfaceId.value_or(surface);
             const std::vector<CFastString> parts = Split(material.Name.GetText(), "_", true);
             if (!name->SurfaceId && parts.size() > 2)
                 Note("\"" + parts[2] + "\" is no surface. These are: " + ListNames(kSurfaceNames));
+            else if (!name->SurfaceId && surface != ESurfaceId::Concrete)
+                Note("material \"" + material.Name.GetText() + "\" feels like " + kSurfaceNames.begin()[u32(surface)] +
+                     ", as the one before it: name what it is, as _TDSN_Rock_Stone does.");
+            surface = name->SurfaceId.value_or(surface);
         } else if (const auto record = std::ranges::find(m_Materials, material.Name, &SLibraryMaterial::Name);
                    record != m_Materials.end())
             surface = record->SurfaceId;
@@ -295,11 +320,13 @@ void CObjectImport::Run()
     const CNotePlace place(path);
     if (StringIntEndsWithNoCase(source->FileName, ".DAE"))
         Note("Collada files do not name their materials as items need it: export as FBX.");
+    if (const CSystemFid* former = m_Blocks->GetFidByPath(m_Stem + u".ObjectInfo.kvz")) NoteReplaced(*source, *former);
     CollectMaterials(collection);
     const CMwNodRef<CPlugMapObjectPhyModel> former = FindAnimationsOfTheGame(); // first: the old item needs memory, too
 
     const CMwNodRef<CPlugModel> model = LoadModelByExtension(*source, true, &m_Message);
     if (!model) Fail();
+    NoteCollisionMeshes(*model->ModelTree);
     constexpr float kSwitchDistances[] = { 1 };
     if (!ProcessModelLods(*model->ModelTree, kSwitchDistances, &m_Message)) Fail();
     CFastStringInt ofDamageParts; // both poses of one that does not fit are in the item

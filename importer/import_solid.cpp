@@ -78,14 +78,12 @@ static bool MakeSolid(CSystemFid& source, CSystemFid& target, bool withMaterials
     if (!model) return false;
     KeepVertexOrderOfDamagedParts(*model->ModelTree);
     const std::set<u32> shown = FindShown(*model->ModelTree);
-    NoteShownLods(*model->ModelTree);
+    NoteNamesInSolid(*model->ModelTree);
     const SPlugModelConvertParams params{ .IsPrepareTree = true, .DamagePartPrefix = '_', .IsModelUsedUp = true };
     CMwNodRef<CPlugSolid> solid = ConvertModelToSolid(*model, params, why);
     if (!why->empty()) return false;
     const auto trees = solid->GetTree()->GetHierarchy();
-    if (shown.empty())
-        Note("the solid is empty, as no node shows a mesh. Export with the hierarchy or with key frames.");
-    else if (std::ranges::none_of(trees, [](const CPlugTree* tree) { return bool(tree->Visual); }))
+    if (!shown.empty() && std::ranges::none_of(trees, [](const CPlugTree* tree) { return bool(tree->Visual); }))
         *why = kNothingToShow;
     else
         for (const CPlugTree* tree : trees) {
@@ -109,6 +107,7 @@ CMwNodRef<CSystemFid> ImportSolid(CSystemFid& source, CSystemFids& folder, bool 
     const CNotePlace place(path);
     const CMwNodRef<CSystemFid> target =
         folder.GetOrCreateFidByPath(PathStripAllExtensions(source.FileName) + u".solid.kvz");
+    NoteReplaced(source, *target);
     CFastStringInt why;
     try {
         if (MakeSolid(source, *target, withMaterials, run, error, &why, kept)) return target;

@@ -3,6 +3,7 @@
 #include "core/text/foreign_text.h"
 #include "core/text/format.h"
 #include "importer/notes.h"
+#include "importer/part_names.h"
 #include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_mesh.h"
 
@@ -13,14 +14,10 @@
 
 namespace {
 
-constexpr std::string_view kSuffix = "_LOD";
+constexpr std::string_view kSuffix = "_lod";
 
 // Without the suffix and what follows it.
-std::string_view GetPartName(std::string_view name)
-{
-    const auto isSame = [](char a, char b) { return (a >= 'a' && a <= 'z' ? a - 32 : a) == b; };
-    return { name.begin(), std::search(name.begin(), name.end(), kSuffix.begin(), kSuffix.end(), isSame) };
-}
+std::string_view GetPartName(std::string_view name) { return name.substr(0, FindWord(name, kSuffix)); }
 
 // 0 where no number follows; what follows the number does not matter.
 std::optional<u32> ParseLodSuffix(std::string_view name)
@@ -40,6 +37,36 @@ std::optional<u32> GetLevel(const CMwNodRef<CPlugModelTree>& child)
     return child->Childs.empty() ? ParseLodSuffix(child->Id.GetText()) : std::nullopt;
 }
 
+bool IsNumberAt(std::string_view text, size_t at) { return at < text.size() && text[at] >= '0' && text[at] <= '9'; }
+
+// "Wall.LOD1", "LOD1_Wall" and "Wall_LOD_1" were meant to tell a level, too.
+bool HasUnreadLevel(std::string_view name)
+{
+    const size_t suffix = FindWord(name, kSuffix), lod = FindWord(name, "lod");
+    if (lod == name.npos || (suffix != name.npos && IsNumberAt(name, name.find_first_not_of(" \t", suffix + 4))))
+        return false;
+    return IsNumberAt(name, lod + 3) || IsNumberAt(name, lod + 4);
+}
+
+// One part may miss a level that others beside it have. Where none has both, one mesh stands for all of them afar.
+void NoteHalfShownParts(const CPlugModelTree& node)
+{
+    constexpr u32 kNear = 1, kFar = 2, kBoth = 3;
+    std::map<CFastString, u32> levels; // of each part
+    for (const auto& child : node.Childs) {
+        const CFastString name = child->Id.GetText();
+        if (HasUnreadLevel(name))
+            Note("\"" + name + "\" does not tell its level: the name has to end in _LOD0 or _LOD1");
+        if (const std::optional<u32> level = GetLevel(child))
+            levels[CFastString(GetPartName(name))] |= *level ? kFar : kNear;
+    }
+    const bool hasWhole = std::ranges::count(levels, kBoth, &std::pair<const CFastString, u32>::second);
+    for (const auto& [part, own] : levels)
+        if (hasWhole && own != kBoth)
+            Note("\"" + part + "\" is not shown from " +
+                 (own == kNear ? "afar: it has no _LOD1" : "near: it has no _LOD0"));
+}
+
 // Where a damaged part or the intact one has levels, both are shown, one in the other.
 void NoteDamagedParts(const CPlugModelTree& node)
 {
@@ -47,8 +74,12 @@ void NoteDamagedParts(const CPlugModelTree& node)
     for (const auto& child : node.Childs)
         hasLevels[CFastString(GetPartName(child->Id.GetText()))] |= GetLevel(child).has_value();
     for (const auto& [part, hasSome] : hasLevels) {
-        const auto intact = part.starts_with('_') ? hasLevels.find(part.substr(1)) : hasLevels.end();
-        if (intact != hasLevels.end() && (hasSome || intact->second))
+        if (part.size() < 2 || part[0] != '_') continue;
+        const auto intact = hasLevels.find(part.substr(1));
+        if (intact == hasLevels.end())
+            Note("\"" + part + "\" is always shown: it would be the damaged state of a \"" + part.substr(1) +
+                 "\" beside it, and there is none");
+        else if (hasSome || intact->second)
             Note("Can't generate damage part from " + intact->first + ". Lod not supported");
     }
 }
@@ -75,6 +106,7 @@ bool AddMesh(SPlugModelLodLevel& level, const CPlugModelTree& node)
 bool ProcessModelLods(CPlugModelTree& node, std::span<const float> distances, CFastStringInt* error)
 {
     NoteDamagedParts(node);
+    NoteHalfShownParts(node);
     std::vector<std::vector<const CPlugModelTree*>> nodes(distances.size() + 1); // of each level
     for (const auto& child : node.Childs) {
         const std::optional<u32> level = GetLevel(child);
@@ -116,10 +148,12 @@ bool ProcessModelLods(CPlugModelTree& node, std::span<const float> distances, CF
                                [&](const auto& child) { return ProcessModelLods(*child, distances, error); });
 }
 
-void NoteShownLods(CPlugModelTree& model)
+void NoteNamesInSolid(CPlugModelTree& model)
 {
     SPlugModelTreeIterator walk(model);
-    while (const CPlugModelTree* node = walk.Next())
+    while (const CPlugModelTree* node = walk.Next()) {
+        NoteDamagedParts(*node);
         if (!node->LodMeshes.empty() && ParseLodSuffix(node->Id.GetText()).value_or(0) > 0)
             Note("All levels of detail are shown at once: only items have some, not solids.");
+    }
 }

@@ -7,5 +7,5 @@
 // levels of one mesh. Each level but the last is shown up to its distance; there cannot be more than one beyond them.
 bool ProcessModelLods(CPlugModelTree& node, std::span<const float> distances, CFastStringInt* error);
 
-// Tells of levels of detail where all of them are shown, as a solid has none.
-void NoteShownLods(CPlugModelTree& model);
+// Tells of levels of detail, which a solid shows all at once, and of damaged parts that have no intact one.
+void NoteNamesInSolid(CPlugModelTree& model);

@@ -271,6 +271,11 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
     S3dsTestMesh moved = Make3dsBox("Moved", {}, { 1, 1, 1 });
     moved.Matrix = { { 1, 0, 0 }, { 0, 1, 0 }, { 0, 0, 1 }, { 5, 0, 0 } };
     const std::vector<u8> keyless = Write3ds({ moved }, { { .Name = "Moved" } });
+    const std::vector<u8> bare = Write3ds({ moved }, {});
+    artist.Write("Kyrel/Bare.3ds", { reinterpret_cast<const char*>(bare.data()), bare.size() });
+    write("Kyrel/Names.fbx", { part("Wall.LOD1"), part("Gate_LOD_1"), part("UCX_Wall"), part("_Gone"), part("Clod") });
+    write("Kyrel/Some.fbx", { part("Roof_LOD0"), part("Roof_LOD1"), part("Bell_LOD0"), part("Moon_LOD1") });
+    artist.Write("Kyrel/Two.fbx", SArtist::MakeRock({ "_TDSN_A_Metal", "_TDSN_B" }));
     const std::vector<u8> moving = Write3ds({ moved }, { { .Name = "Moved", .Positions = { {}, { 5, 0, 0 } } } });
     artist.Write("Kyrel/Moved.3ds", { reinterpret_cast<const char*>(keyless.data()), keyless.size() });
     artist.Write("Kyrel/Moving.3ds", { reinterpret_cast<const char*>(moving.data()), moving.size() });
@@ -304,6 +309,14 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
           0,
           "Moved.3ds : It does not say where its nodes " },
         { { "Solid", "home/DrovaSphere/WorkBlocks/Kyrel/Moving.3ds" }, 0, "Moving.3ds : Its key frames are left out" },
+        { { "Solid", "home/DrovaSphere/WorkBlocks/Kyrel/Bare.3ds" }, 0, "tick \"Animation\" in the export" },
+        { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx : \"Wall.LOD1\" does not tell its level" },
+        { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx : \"Gate_LOD_1\" does not tell its level" },
+        { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx : \"UCX_Wall\" is shown" },
+        { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx : \"_Gone\" is always shown" },
+        { { "Object", "Kyrel/Some.fbx" }, 0, "Some.fbx : \"Bell\" is not shown from afar" },
+        { { "Object", "Kyrel/Some.fbx" }, 0, "Some.fbx : \"Moon\" is not shown from near" },
+        { { "Object", "Kyrel/Two.fbx" }, 0, "Two.fbx : material \"_TDSN_B\" feels like Metal" },
         { { "Object", "Kyrel/12:30.fbx" }, 1, "rename what has one of : < > | \" in its name: Kyrel/12:30.fbx" },
         { { "Object", "Kyrel/Win.fbx" }, 0, "Win.fbx : Can't generate damage part from Win : different vertex counts" },
         { { "Object", "Kyrel/Win.fbx" }, 0, "Win.fbx : Can't generate damage part from Door : different" },

@@ -118,6 +118,16 @@ TEST(SolidCommand, SaysWhyItCannot)
     }
 }
 
+TEST(SolidCommand, SaysWhyAFileCannotBeWritten)
+{
+    CProgram program;
+    Write(program, "a.3ds", WriteBox());
+    std::filesystem::create_symlink("/dev/full", program.Folder.Host / "a.solid.kvz");
+    EXPECT_EQ(program.Run({ "Solid", "a.3ds" }), 1);
+    EXPECT_NE(program.Output.find("Cannot write a.solid.kvz."), std::string::npos) << program.Output;
+    EXPECT_NE(program.Errors.find("/a.solid.kvz : No space left on device"), std::string::npos) << program.Errors;
+}
+
 TEST(SolidCommand, GoesOnAfterAFileThatFails)
 {
     CProgram program;
@@ -130,6 +140,8 @@ TEST(SolidCommand, GoesOnAfterAFileThatFails)
     EXPECT_TRUE(exists(program.Folder.Host / "a.solid.kvz"));
 
     Write(program, "c.2.3ds", box);
+    EXPECT_EQ(program.Run({ "Solid", "c.2.3ds" }), 0);
+    EXPECT_NE(program.Errors.find("takes the place of the c.solid.kvz"), std::string::npos) << program.Errors;
     EXPECT_EQ(program.Run({ "Solid", "c*.3ds" }), 1);
     EXPECT_NE(program.Output.find("c.solid.kvz holds another of these files already."), std::string::npos);
 }

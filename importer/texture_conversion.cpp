@@ -1,5 +1,6 @@
 #include "importer/texture_conversion.h"
 
+#include "core/budgeted_buffer.h"
 #include "core/class_registry.h"
 #include "core/text/format.h"
 #include "importer/notes.h"
@@ -8,8 +9,10 @@
 #include "plug/file/file_dds.h"
 #include "system/fid.h"
 #include "system/paths.h"
+#include "system/write_error.h"
 
 #include <bit>
+#include <cstring>
 
 // Not the object that others may have loaded from the file: this one changes on its way.
 static CMwNodRef<CPlugFileImg> MakeImage(CSystemFid& fid)
@@ -17,6 +20,16 @@ static CMwNodRef<CPlugFileImg> MakeImage(CSystemFid& fid)
     const u32 classId = fid.GetContentClassId();
     const CMwNodRef<CMwNod> nod(classId == 0xFFFFFFFF ? nullptr : CreateNodByClassId(classId));
     return nod && nod->IsKindOf(ClassIdOf<CPlugFileImg>) ? static_cast<CPlugFileImg*>(nod.Get()) : nullptr;
+}
+
+// The artist's own files may grow as they like: plain areas take a hundredth of their pixels.
+static bool ReadImage(CPlugFileImg& image, const CSystemFid& file, CClassicBuffer& content)
+{
+    CBudgetedBuffer bytes(content.ReadRest(), std::make_shared<CFileBudget>(CFileBudget::Unlimited()));
+    if (image.ReadFromBuffer(bytes)) return true;
+    if (bytes.Bytes.size() > 4 && std::memcmp(bytes.Bytes.data(), "\x89PNG", 4) == 0)
+        Note(HostPath(file.GetFullFileName()) + " is a PNG picture, whatever its name says: save it as Targa.");
+    return false;
 }
 
 std::optional<SPlugImgLayout> CheckPicture(CSystemFid& file, CClassicBuffer& content)
@@ -28,7 +41,7 @@ std::optional<SPlugImgLayout> CheckPicture(CSystemFid& file, CClassicBuffer& con
         return layout;
     }
     const CMwNodRef<CPlugFileImg> image = MakeImage(file);
-    if (image && image->ReadFromBuffer(content)) return image->Layout();
+    if (image && ReadImage(*image, file, content)) return image->Layout();
     Note("no " + ToUtf8(PathGetLastExtension(file.FileName)) + " picture: " + path);
     return {};
 }
@@ -41,11 +54,15 @@ bool ConvertTextureToDds(CSystemFid& source, CSystemFid& target, const STextureC
         return false;
     };
     if (StringIntEndsWithNoCase(source.FileName, ".dds")) {
-        if (const auto content = source.OpenForReading()) CheckPicture(source, *content);
-        return (target.CanWrite() && source.CopyContentTo(target)) || fail(" : Cannot be copied\r\n");
+        const auto content = source.OpenForReading();
+        if (content) CheckPicture(source, *content);
+        if (target.CanWrite() && source.CopyContentTo(target)) return true;
+        if (content) LogWriteError(target.GetFullFileName());
+        return fail(" : Cannot be copied\r\n");
     }
     const CMwNodRef<CPlugFileImg> image = MakeImage(source);
-    if (!image || !image->LoadFromFid(source)) return fail(" : Not an image that can be read\r\n");
+    const auto content = source.OpenForReading();
+    if (!image || !content || !ReadImage(*image, source, *content)) return fail(" : Not an image that can be read\r\n");
     const auto [width, height] = std::pair(image->Layout().Width, image->Layout().Height);
     if (!std::has_single_bit(width) || !std::has_single_bit(height))
         return fail(Format(" : Non power of 2 dimensions (%u,%u) : \r\n", width, height));
@@ -64,6 +81,7 @@ bool ConvertTextureToDds(CSystemFid& source, CSystemFid& target, const STextureC
     if (!CompressToBlocks(*image, wanted.Format, texture))
         return fail(" : Too few colours for a texture of its kind\r\n");
     const bool isSaved = target.CanWrite() && texture.SaveToFid(target);
+    if (!isSaved) LogWriteError(target.GetFullFileName());
     *message = FormatArgs(isSaved ? "Created %1" : "Failed to open file for writing: %1", { target.FileName });
     return isSaved;
 }

@@ -1,5 +1,6 @@
 #include "importer/texture_conversion.h"
 
+#include "core/log.h"
 #include "importer/import_run.h"
 #include "plug/file/file_dds.h"
 #include "plug/file/file_tga.h"
@@ -76,6 +77,36 @@ TEST(TextureConversion, MakesTheTexturesOfItems)
             EXPECT_EQ(block[8], 0x40); // red
         }
     }
+}
+
+// Files of plain areas are a hundred times smaller than their pictures, and no danger: they are the artist's own.
+TEST(TextureConversion, ReadsLargePlainPictures)
+{
+    CInstallation installation;
+    CSystemFids& folder = *installation->GetUserFolder();
+    constexpr u32 kWidth = 7000, kHeight = 8192; // no texture, so that nothing is compressed here
+    std::string file("\0\0\x0A\0\0\0\0\0\0\0\0\0", 12);
+    for (const u32 size : { kWidth, kHeight }) file += { char(size), char(size >> 8) };
+    file += { 32, 8 };
+    for (u32 run = 0; run < kWidth * kHeight / 128; ++run) file += "\xFF\x40\x80\xC0\xFF";
+    installation.Disk.Write("user/Rock_D.tga", file);
+    CFastStringInt message;
+    EXPECT_FALSE(ConvertTextureToDds(*folder.GetFidByPath(u"Rock_D.tga"), *folder.GetOrCreateFidByPath(u"Out.dds"),
+                                     { Bc1Dxt1, 8192 }, &message));
+    EXPECT_EQ(ToUtf8(message), "Rock_D.tga : Non power of 2 dimensions (7000,8192) : \r\n");
+}
+
+// Blender takes the format from its settings, whatever ending the name has.
+TEST(TextureConversion, TellsAPictureOfAnotherKind)
+{
+    CInstallation installation;
+    CSystemFids& folder = *installation->GetUserFolder();
+    installation.Disk.Write("user/Rock_D.tga", "\x89PNG\r\n");
+    const CLogCapture notes;
+    CFastStringInt message;
+    EXPECT_FALSE(ConvertTextureToDds(*folder.GetFidByPath(u"Rock_D.tga"), *folder.GetOrCreateFidByPath(u"Out.dds"),
+                                     { Bc1Dxt1 }, &message));
+    EXPECT_NE(notes.Text.find("/Rock_D.tga is a PNG picture"), std::string::npos) << notes.Text;
 }
 
 TEST(TextureConversion, TakesTexturesAsTheyAre)

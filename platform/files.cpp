@@ -89,11 +89,13 @@ int CreateUnfinished(std::string& path, mode_t mode = 0666)
     return file;
 }
 
-// Under its own name, or not at all.
+// Under its own name, or not at all. Then errno still tells why.
 bool Finish(const std::string& path, const std::string& target, bool isWanted)
 {
     const bool isDone = isWanted && rename(path.c_str(), target.c_str()) == 0;
+    const int why = errno;
     if (!isDone) unlink(path.c_str());
+    errno = why;
     GetUnfinished().Paths.erase(path);
     return isDone;
 }
@@ -395,7 +397,10 @@ bool CHostFile::Open(std::u16string_view path, EMode mode)
         if (IsOpen() && fstat(m_File, &old) == 0 && S_ISDIR(old.st_mode)) Close();
         return IsOpen();
     }
-    if (IsReadOnly(host)) return false;
+    if (IsReadOnly(host)) {
+        errno = EACCES;
+        return false;
+    }
     m_File = open(host.c_str(), O_WRONLY | O_CLOEXEC | (mode == Appends ? O_CREAT : 0), 0666);
     if (mode == Appends) return IsOpen();
 

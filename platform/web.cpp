@@ -197,6 +197,7 @@ private:
     std::vector<std::string> m_Answer; // the lines of the latest answer's head
     const std::string m_FirstHost = GetHost(m_Curl, m_Request.Url.c_str());
     bool m_HasProxy = false; // which stands for all hosts
+    bool m_WasOutside = false;
     u32 m_Refusal = 0;
 };
 
@@ -241,7 +242,8 @@ CCurlTransfer::CCurlTransfer(const SCurl& curl, SWebRequest request)
     Set(CURLOPT_HEADERDATA, this);
     Set(CURLOPT_WRITEFUNCTION, &CCurlTransfer::OnData);
     Set(CURLOPT_WRITEDATA, this);
-    if (m_Request.Limits.NoOtherHost || m_Request.Limits.NoPrivateAddress) Limit();
+    const SWebLimits& limits = m_Request.Limits;
+    if (limits.NoOtherHost || limits.NoPrivateAddress || limits.NoWayInside) Limit();
     m_Curl.MultiAdd(m_Curl.Multi, m_Handle);
 }
 
@@ -265,8 +267,10 @@ void CCurlTransfer::Limit()
 {
     const char* const proxy = IsLoopback(m_Request.Url) ? "" : FindProxy(m_Request.Url);
     m_HasProxy = *proxy;
-    Set(CURLOPT_PROXY, proxy);
-    Set(CURLOPT_NOPROXY, "");
+    if (m_Request.Limits.NoOtherHost || m_Request.Limits.NoPrivateAddress) {
+        Set(CURLOPT_PROXY, proxy);
+        Set(CURLOPT_NOPROXY, "");
+    }
     Set(CURLOPT_OPENSOCKETFUNCTION, &CCurlTransfer::OnOpen);
     Set(CURLOPT_OPENSOCKETDATA, this);
     Set(CURLOPT_PREREQFUNCTION, &CCurlTransfer::OnRequest);
@@ -277,9 +281,13 @@ bool CCurlTransfer::Refuses(const std::string& address)
 {
     constexpr u32 kNoConnection = 12029, kNotAllowed = 12156;
     const std::string host = GetCurrentHost();
-    if (m_Request.Limits.NoPrivateAddress && IsPrivateHost(m_HasProxy ? host : address))
+    const bool isInside = IsPrivateHost(m_HasProxy ? host : address);
+    const bool isOtherHost = strcasecmp(host.c_str(), m_FirstHost.c_str()) != 0;
+    m_WasOutside |= !isInside;
+    if (isInside &&
+        (m_Request.Limits.NoPrivateAddress || (m_Request.Limits.NoWayInside && m_WasOutside && isOtherHost)))
         m_Refusal = kNoConnection;
-    else if (m_Request.Limits.NoOtherHost && strcasecmp(host.c_str(), m_FirstHost.c_str()) != 0)
+    else if (m_Request.Limits.NoOtherHost && isOtherHost)
         m_Refusal = kNotAllowed;
     else
         return false;

@@ -11,6 +11,7 @@ struct SWebLimits {
     bool NoCookies = false;        // all others share theirs
     bool NoOtherHost = false;      // redirects stay on the server
     bool NoPrivateAddress = false; // this machine and its networks, whatever their names are
+    bool NoWayInside = false;      // no public host leads to one of those
 };
 
 struct SWebRequest {

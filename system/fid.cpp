@@ -9,6 +9,7 @@
 #include "system/text_form.h"
 
 #include <algorithm>
+#include <cerrno>
 
 MW_CLASS_TABLE(CSystemFid) = {
     .ClassId = 0x0B008000,
@@ -116,6 +117,7 @@ bool CSystemFid::CanWrite()
     if (IsInContainer() || !Folder || !Folder->CreateOnDisk()) return false;
     const CFastStringInt path = GetMaster().GetFullFileName();
     if (!GetReadOnlyAttribute(path)) return true;
+    errno = EACCES; // unless making it writable fails for another reason
     return CSystemEngine::s_Instance && CSystemEngine::s_Instance->IsUserContent(*this) && SetReadOnly(path, false);
 }
 

@@ -9,6 +9,7 @@
 #include "system/paths.h"
 #include "system/redirects.h"
 #include "system/text_form.h"
+#include "system/write_error.h"
 
 #include <algorithm>
 #include <optional>
@@ -197,7 +198,7 @@ bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, 
     }
     if (!ifChanged || !HoldsExactly(fid, head.Bytes, body.Bytes)) {
         if (!fid.WriteContent(head.Bytes, body.Bytes)) {
-            Log("Cannot write file " + HostPath(fid.GetFullFileName()));
+            LogWriteError(fid.GetFullFileName());
             return false;
         }
     }

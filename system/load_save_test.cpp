@@ -144,6 +144,7 @@ TEST(ResourceFiles, AFullDiskLeavesTheOldOne)
         const CLogCapture quiet;
         EXPECT_FALSE(CSystemArchiveNod::SaveNodToFile(u":user:\\A.Kvz", *nod));
         EXPECT_FALSE(CSystemArchiveNod::SaveNodToFile(u":user:\\B.Kvz", *nod));
+        EXPECT_NE(quiet.Text.find("/B.Kvz : File too large\n"), std::string::npos) << quiet.Text;
     }
     setrlimit(RLIMIT_FSIZE, &old);
     std::signal(SIGXFSZ, oldHandler);

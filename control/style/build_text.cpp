@@ -68,6 +68,7 @@ void CControlStyle::BuildTextTree(CMwNodRef<CPlugTree>* tree, const SControlText
     generator->ClipLineMin = text.FirstLine;
     generator->ClipLineMax = text.EndLine;
     generator->DynamicGeometry = text.IsDynamic;
+    generator->IndentsRest = text.IndentsRest;
     (*tree)->Flags.UseLocation = false;
     if (!text.Box.IsEmpty()) PlaceInBox(**tree, text);
 }

@@ -56,6 +56,7 @@ struct SControlText {
     float ClipLength = -1;
     u32 MaxLine = CPlugTreeGenText::kSingleLine;
     u32 FirstLine = 0, EndLine = CPlugTreeGenText::kNoLine; // given: a page of the text
+    bool IndentsRest = false;                               // of lines that wrap
 };
 
 // What else a button or an enumeration shows.

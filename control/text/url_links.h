@@ -5,6 +5,7 @@
 #include "plug/font/url_links.h"
 
 #include <functional>
+#include <optional>
 
 // A link as the application gets it. The control is null when the pointer has left the last one.
 struct SUrlLinkInfo {
@@ -15,7 +16,8 @@ struct SUrlLinkInfo {
     bool IsPost = false; // with a text, or with the file of that name
     CFastStringInt PostData = {};
     bool IsPostDataFile = false;
-    bool IsByScript = false; // nobody has clicked: it only leads on, to pages
+    // The host of a page whose script leads there. Nobody has clicked: it only leads on, to pages.
+    std::optional<CFastString> Author = {};
 };
 
 // Makes the links work that stand in the texts of a styled frame: it marks them, and follows the pointer over them. It

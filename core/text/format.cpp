@@ -1,5 +1,7 @@
 #include "core/text/format.h"
 
+#include "core/text/typed.h"
+
 #include <algorithm>
 #include <charconv>
 #include <clocale>
@@ -98,7 +100,9 @@ CFastStringInt FormatArgs(std::u16string_view format, std::span<const std::u16st
         if (clean[i] == '%') out += u'%';
         if (clean[i] < '1' || clean[i] > '9') continue;
         const size_t index = clean[i] - '1';
-        out += index < args.size() ? FilterText(args[index]) : u"<XXX>";
+        const bool isClosed = out.ends_with(u"$<") && std::u16string_view(clean).substr(i + 1).starts_with(u"$>");
+        const CFastStringInt text = index < args.size() ? FilterText(args[index]) : u"<XXX>";
+        out += isClosed ? CloseStyles(text) : text;
     }
     return out;
 }

@@ -170,4 +170,12 @@ TEST(Messages, TakeTheirArguments)
     EXPECT_EQ(FormatArgs("%1 of %2", { u"A" }), u"A of <XXX>");
     EXPECT_EQ(FormatArgs("%2%1%1", { u"A", u"B" }), u"BAA");
     EXPECT_EQ(FormatArgs("100%%%a%", {}), u"100%");
+    const char16_t* const closed[][2] = {
+        // between these codes they change nothing after them
+        { u"$f00Ann", u"$f00Ann" },       { u"$<$f00A$>nn", u"$<$f00A$>nn" }, { u"Ann$>$l[x.y]", u"Ann$l[x.y]" },
+        { u"$<$f00Ann", u"$<$f00Ann$>" }, { u"$l[$<]$>Ann", u"$l[$<]Ann" },   { u"Ann$", u"Ann" },
+        { u"100$$", u"100$$" },
+    };
+    for (const auto& [name, shown] : closed)
+        EXPECT_EQ(FormatArgs(u"$<%1$> asks: %1", { name }), u"$<" + CFastStringInt(shown) + u"$> asks: " + name);
 }

@@ -6,5 +6,7 @@
 
 // Nobody else's line begins in it: line ends become spaces.
 void MakeOneLine(CFastStringInt& text);
+// Put between "$<" and "$>" it changes nothing after them.
+CFastStringInt CloseStyles(std::u16string_view text);
 // Scripts put it into their pages as it is. Letters that would mean something there become those that look alike.
 void FitIntoPages(CFastStringInt& text);

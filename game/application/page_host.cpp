@@ -122,13 +122,13 @@ bool CGamePageHost::OpenPage(const SUrlLinkInfo& link)
     if (link.Kind == kLinkGoto) switch (link.PageContext) {
         case kPageOfPlayer:
         case kPageOfTitle:
-            if (m_App.Menus) m_App.Menus->ShowNetPage(link.PageContext, link.Url);
+            if (m_App.Menus) m_App.Menus->ShowNetPage(link.PageContext, { link.Url, link.Author });
             return true;
         case kPageOfNews:
-            overlay.SetTavokLiveSubPage(link.Url);
+            overlay.SetTavokLiveSubPage({ link.Url, link.Author });
             return true;
         case kPageOfBulletin:
-            overlay.FollowBulletinLink(link.Url);
+            overlay.FollowBulletinLink({ link.Url, link.Author });
             return true;
         case kPageInGame:
             return true;

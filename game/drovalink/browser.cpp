@@ -182,9 +182,9 @@ bool CGameDrovalinkBrowser::OnLinkClicked(const SUrlLinkInfo& link)
 {
     UpdateEnabled();
     if (!Drovalink_Enabled) return false;
-    if (link.Url.empty() || link.Kind == kLinkOutside || (link.IsByScript && !IsOpen())) return true;
+    if (link.Url.empty() || link.Kind == kLinkOutside || (link.Author && !IsOpen())) return true;
     SetOpen(true);
-    Open({ link.Url, link.IsPost, link.PostData, link.IsPostDataFile, link.IsByScript });
+    Open({ link.Url, link.IsPost, link.PostData, link.IsPostDataFile, link.Author });
     return true;
 }
 
@@ -251,8 +251,9 @@ CMwRoutine CGameDrovalinkBrowser::Navigate(SAddress address)
                                                        .IsPost = address.IsPost,
                                                        .PostData = address.PostData,
                                                        .IsPostDataFile = address.IsPostDataFile,
-                                                       .HasDialogs = !address.IsByScript,
-                                                       .IsPageOnly = address.IsByScript });
+                                                       .HasDialogs = !address.Author,
+                                                       .IsPageOnly = address.Author.has_value(),
+                                                       .Author = address.Author });
     if (document.Resource && !document.HasFailed && FindPageElement(*document.Resource))
         ShowDocument(*document.Resource);
     else {

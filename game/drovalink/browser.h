@@ -41,8 +41,8 @@ private:
         bool IsPost = false;
         CFastStringInt PostData = {};
         bool IsPostDataFile = false;
-        bool IsByScript = false;
-        std::optional<s32> FormerIndex = {}; // of the history, to which a failed step in it returns
+        std::optional<CFastString> Author = {}; // see SPageAddress
+        std::optional<s32> FormerIndex = {};    // of the history, to which a failed step in it returns
     };
     void SetEnabled(const bool&) { UpdateEnabled(); }
     void SetActive(const bool& isActive) { SetOpen(isActive); }

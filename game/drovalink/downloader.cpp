@@ -28,11 +28,11 @@ CGameDrovalinkDownloader::CGameDrovalinkDownloader(SGameDrovalinkHost& host, u32
 
 CGameDrovalinkDownloader::~CGameDrovalinkDownloader() { Abort(); }
 
-void CGameDrovalinkDownloader::Start(const CFastStringInt& url)
+void CGameDrovalinkDownloader::Start(const SPageAddress& address)
 {
     Abort();
-    Drovalink = url;
-    m_Routine = Fetch();
+    Drovalink = address.Url;
+    m_Routine = Fetch(address.Author);
     m_Command->Start();
     Update();
 }
@@ -46,11 +46,13 @@ void CGameDrovalinkDownloader::Abort()
     m_IsDone = false;
 }
 
-CMwRoutine CGameDrovalinkDownloader::Fetch()
+CMwRoutine CGameDrovalinkDownloader::Fetch(std::optional<CFastString> author)
 {
-    const bool isOfStranger = m_PageContext == kPageInGame || m_PageContext == kPageOfTitle;
-    m_Resource = (co_await m_Host.GetDrovaNetResource(
-                      { .Url = Drovalink, .Context = GetHttpContext(m_PageContext), .IsPageOnly = isOfStranger }))
+    const bool isOfStranger = author || m_PageContext == kPageInGame || m_PageContext == kPageOfTitle;
+    m_Resource = (co_await m_Host.GetDrovaNetResource({ .Url = Drovalink,
+                                                        .Context = GetHttpContext(m_PageContext),
+                                                        .IsPageOnly = isOfStranger,
+                                                        .Author = author }))
                      .Resource;
     m_IsDone = true;
 }

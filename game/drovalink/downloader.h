@@ -2,6 +2,7 @@
 
 #include "core/commands/cmd.h"
 #include "game/drovalink/host.h"
+#include "game/page_address.h"
 
 class TiXmlElement;
 
@@ -12,13 +13,13 @@ class CGameDrovalinkDownloader : public CMwNod {
     CGameDrovalinkDownloader(SGameDrovalinkHost& host, u32 pageContext);
     ~CGameDrovalinkDownloader() override;
 
-    void Start(const CFastStringInt& url);
+    void Start(const SPageAddress& address);
     void Abort();
     bool IsDone() const { return m_IsDone; }
     CMwNodRef<CGameDrovaNetResource> GetResource() const; // null until it is there, and when it failed
 
 private:
-    CMwRoutine Fetch();
+    CMwRoutine Fetch(std::optional<CFastString> author);
     void Update();
 
     SGameDrovalinkHost& m_Host;

@@ -4,6 +4,8 @@
 #include "core/nod_link.h"
 #include "core/text/text.h"
 
+#include <optional>
+
 class CGameMenu;
 enum class ENetHttpContext : u32;
 
@@ -24,6 +26,7 @@ public:
         bool IsPostDataFile = false; // it is the name of one, and its content goes
         bool HasDialogs = false;     // the player sees that it takes its time, and why it failed
         bool IsPageOnly = false;     // he has not asked for it: it may neither cost anything nor do more than be seen
+        std::optional<CFastString> Author = {}; // who names the address: see SPageAddress
     };
     struct SDocument {
         CMwNodRef<CGameDrovaNetResource> Resource;

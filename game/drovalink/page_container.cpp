@@ -9,31 +9,31 @@ SGameDrovalinkPageContainer::SGameDrovalinkPageContainer(SGameDrovalinkPageParam
     m_Params.CacheWithoutRefresh = m_Params.UsePersistentTraits = true;
 }
 
-void SGameDrovalinkPageContainer::Navigate(const CFastStringInt& url, bool isForced)
+void SGameDrovalinkPageContainer::Navigate(const SPageAddress& address, bool isForced)
 {
-    if (url == m_Url && !isForced) return;
+    if (address.Url == m_Address.Url && !isForced) return;
     m_Downloader = nullptr;
-    m_Url = url;
-    if (url.empty()) {
+    m_Address = address;
+    if (address.Url.empty()) {
         if (m_Page) m_Page->DetachFromFrame();
         m_Page = nullptr;
-        m_ShownUrl.clear();
+        m_ShownAddress = {};
         return;
     }
     if (!m_Params.Host) return;
-    CFastString address = ToUtf8(url), data;
-    TakePostData(&address, &data);
+    CFastString url = ToUtf8(address.Url), data;
+    TakePostData(&url, &data);
     m_Downloader = new CGameDrovalinkDownloader(*m_Params.Host, m_Params.HttpContext);
-    m_Downloader->Start(FromUtf8(address));
+    m_Downloader->Start({ FromUtf8(url), address.Author });
 }
 
 void SGameDrovalinkPageContainer::MoveTo(CControlContainer& frame)
 {
     if (m_Frame.Get() == &frame) return;
-    const CFastStringInt url = m_Url;
+    const SPageAddress address = m_Address;
     Navigate({}, true);
     m_Frame = &frame;
-    Navigate(url);
+    Navigate(address);
 }
 
 void SGameDrovalinkPageContainer::Update()
@@ -48,7 +48,7 @@ void SGameDrovalinkPageContainer::TakeDocument()
     const CMwNodRef<CGameDrovaNetResource> resource = m_Downloader->GetResource();
     m_Downloader = nullptr;
     if (!resource || !m_Frame->IsKindOf(ClassIdOf<CControlFrame>)) {
-        m_Url = m_ShownUrl; // so that it can be asked for again
+        m_Address = m_ShownAddress; // so that it can be asked for again
         return;
     }
     if (m_Page) m_Page->DetachFromFrame();
@@ -58,7 +58,7 @@ void SGameDrovalinkPageContainer::TakeDocument()
     m_Page = new CGameDrovalinkPage(m_Params);
     m_Page->LoadFromXml(FindPageElement(*resource));
     m_Page->AttachToFrame(static_cast<CControlFrame&>(*m_Frame));
-    m_ShownUrl = m_Url;
+    m_ShownAddress = m_Address;
 }
 
 bool SGameDrovalinkPageContainer::OnInputEvent(const SInputValue& event)

@@ -12,14 +12,14 @@ public:
     SGameDrovalinkPageContainer(SGameDrovalinkPageParams params, CControlContainer& frame);
     ~SGameDrovalinkPageContainer() override { Navigate({}, true); }
 
-    void Navigate(const CFastStringInt& url, bool isForced = false); // empty: nothing more to see
-    void Load(const CFastStringInt& url) override { Navigate(url, true); }
+    void Navigate(const SPageAddress& address, bool isForced = false); // empty: nothing more to see
+    void Load(const SPageAddress& address) override { Navigate(address, true); }
     void MoveTo(CControlContainer& frame) override;
     void Update() override; // each frame
     bool IsShown() const override { return bool(m_Page); }
     bool OnInputEvent(const SInputValue& event) override;
     CGameDrovalinkPage* GetPage() const override { return m_Page.Get(); }
-    CFastStringInt GetUrl() const override { return m_Url; }
+    SPageAddress GetAddress() const override { return m_Address; }
 
 private:
     void TakeDocument();
@@ -28,5 +28,5 @@ private:
     CMwNodLink<CControlContainer> m_Frame;
     CMwNodRef<CGameDrovalinkPage> m_Page;
     CMwNodRef<CGameDrovalinkDownloader> m_Downloader;
-    CFastStringInt m_Url, m_ShownUrl; // the next page's as well, once it was asked for
+    SPageAddress m_Address, m_ShownAddress; // the next page's as well, once it was asked for
 };

@@ -106,8 +106,8 @@ bool CGameDrovalinkPage::OpenScriptLink(SUrlLinkInfo link)
     const auto [isAllowed, needsUser] = GetPageLinkRights(ToUtf8(link.Url), link.Kind);
     const bool staysInPlace = link.Kind == kLinkGoto || m_Params.HttpContext == kPageInBrowser;
     if (!isAllowed) return false;
-    link.IsByScript = !TakeUserAction();
-    if (link.IsByScript && (needsUser || !staysInPlace)) return false;
+    if (!TakeUserAction()) link.Author = GetHost();
+    if (link.Author && (needsUser || !staysInPlace)) return false;
     if (CControlUrlLinks::s_UrlLinkOpenHook) CControlUrlLinks::s_UrlLinkOpenHook(link);
     return true;
 }

@@ -79,8 +79,10 @@ void CGameScriptHandlerDrovaSphere::SetSubPageUrl(const CFastStringInt& url)
     CGameSystemOverlay* const overlay = m_Host.GetSystemOverlay();
     if (!overlay) return;
     const bool isInPlace = GetPage() && GetPage()->GetParams().HttpContext == kPageOfNews; // it just leads on
-    if (!m_IsOfProgram && !isInPlace && !m_FormerSubPage) m_FormerSubPage = overlay->GetTavokLiveSubPageUrl();
-    overlay->SetTavokLiveSubPage(CFastStringInt(url));
+    if (!m_IsOfProgram && !isInPlace && !m_FormerSubPage) m_FormerSubPage = overlay->GetTavokLiveSubPageAddress();
+    SPageAddress address{ url };
+    if (!m_IsOfProgram) address.Author = GetPage() ? GetPage()->GetHost() : CFastString();
+    overlay->SetTavokLiveSubPage(address);
 }
 
 CGameDrovalinkPage* CGameScriptHandlerDrovaSphere::GetSubPage() const

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "game/drovalink/script_handler_browser.h"
+#include "game/page_address.h"
 
 enum class EDrovaSphereContext : u32 {
     MenuStartUp,
@@ -63,6 +64,6 @@ private:
     const bool m_IsOfProgram;
     // Others change nothing for good. Empty: they have left it alone.
     std::optional<float> m_MusicVolume;
-    std::optional<CFastStringInt> m_FormerSubPage;
+    std::optional<SPageAddress> m_FormerSubPage;
     static inline bool s_AddsPlayerInfos = false; // kept for scripts
 };

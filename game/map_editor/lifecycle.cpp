@@ -282,8 +282,8 @@ void CGameCtnEditorCommon::DrawHelpers(const SEditorHelperDrawContext& context)
 
 void CGameCtnEditorCommon::KeepChange(EChange change)
 {
-    AutoSave();
     NoteChange(change);
+    AutoSave();
 }
 
 void CGameCtnEditorCommon::NoteChange(EChange change)

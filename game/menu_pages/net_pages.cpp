@@ -46,7 +46,7 @@ bool CNetPages::RunCommand(EPage page, std::string_view command)
     return false;
 }
 
-bool CNetPages::ShowNetPage(EPage page, const CFastStringInt& url)
+bool CNetPages::ShowNetPage(EPage page, const SPageAddress& address)
 {
     SGameDrovalinkHost* const host = SGameDrovalinkHost::s_Current;
     CGameMenuFrame* const frame = Menus.FindPage(kNetPages[page].Frame);
@@ -63,15 +63,15 @@ bool CNetPages::ShowNetPage(EPage page, const CFastStringInt& url)
     Menus.SetupCardHeader(frame, {}, {}, {});
     if (page == kOfPlayer) BindMenuControls(Menus, frame, { { "CardBack", "MenuPlayerPage_OnBack" } });
     m_Pages[page] = std::make_shared<SGameDrovalinkPageContainer>(std::move(params), *room);
-    m_Pages[page]->Load(url);
+    m_Pages[page]->Load(address);
     Menus.ShowPageFrame(frame);
     return true;
 }
 
-void CGameCtnMenusDrovaSphere::ShowNetPage(u32 context, const CFastStringInt& url)
+void CGameCtnMenusDrovaSphere::ShowNetPage(u32 context, const SPageAddress& address)
 {
     const auto* const page = std::ranges::find(kNetPages, context, [](const auto& each) { return each.Context; });
-    if (page != std::end(kNetPages)) Part<CNetPages>().ShowNetPage(CNetPages::EPage(page - kNetPages), url);
+    if (page != std::end(kNetPages)) Part<CNetPages>().ShowNetPage(CNetPages::EPage(page - kNetPages), address);
 }
 
 void CNetPages::Update()

@@ -11,9 +11,9 @@ class CNetPages : public CGameMenusPart {
     void Clean() override;
 
     enum EPage : u32 { kOfPlayer, kHome, kPageCount };
-    bool ShowNetPage(EPage page, const CFastStringInt& url); // false: there is no room for it, or no net
-    void Update();                                           // each frame
-    bool RunCommand(EPage page, std::string_view command);   // false for an unknown one
+    bool ShowNetPage(EPage page, const SPageAddress& address); // false: there is no room for it, or no net
+    void Update();                                             // each frame
+    bool RunCommand(EPage page, std::string_view command);     // false for an unknown one
 
 private:
     template <EPage Page> void OnAction(const SDrovalinkAction& action) { RunCommand(Page, action.Action); }

@@ -8,6 +8,7 @@
 #include "game/menus/pages.h"
 
 class CGameMenusPart;
+struct SPageAddress;
 
 // What stands behind the pages: pictures, a film or a map.
 class SGameMenuBackground {
@@ -40,7 +41,7 @@ class CGameCtnMenus : public CMwNod {
     virtual CMwRoutineOf<EMenuResult> DoMenus() { return {}; }
     // Somebody wants to go elsewhere: ends what the player does. False: not now.
     virtual bool ResumeMenus() { return true; }
-    virtual void ShowNetPage(u32 /*context*/, const CFastStringInt& /*url*/) {} // a page of the menus leads there
+    virtual void ShowNetPage(u32 /*context*/, const SPageAddress&) {} // a page of the menus leads there
 
     // Pages. What a screen lacks is left out; without its frame a page shows nothing.
     CGameMenuFrame* FindPage(std::string_view frame) const;

@@ -31,7 +31,7 @@ MW_CLASS_TABLE(CGameSystemOverlay) = {
         ACTION(ThrobberOnAction),
         ACTION(IconDrovaSphereOnAction),
         NODE(Plugins, CGameDrovaspherePlugin, .Access = kRead),
-        FIELD(TavokLiveSubPageUrl, SET(SetTavokLiveSubPage)),
+        FIELD_AS(TavokLiveSubPageUrl, TavokLiveSubPageAddress.Url, SET(SetTavokLiveSubPageUrl)),
     },
 };
 // clang-format on
@@ -94,7 +94,7 @@ void CGameSystemOverlay::Init(SGameOverlayHost& host)
     BindBars();
     if (SGameOverlayPanel* browser = GetBrowser()) browser->Attach(FindFrame("FrameDrovalinkBrowser"));
     if (SGameOverlayPanel* debugger = GetDebugger()) debugger->Attach(FindFrame("FrameScriptDebugger"));
-    SetTavokLiveSubPage(CFastStringInt(TavokLiveSubPageUrl));
+    SetTavokLiveSubPage(SPageAddress(TavokLiveSubPageAddress));
     InitBulletinBoard();
 }
 
@@ -334,17 +334,18 @@ void CGameSystemOverlay::GoFullScreen()
 
 // Pages.
 
-void CGameSystemOverlay::SetTavokLiveSubPage(const CFastStringInt& url)
+void CGameSystemOverlay::SetTavokLiveSubPage(const SPageAddress& address)
 {
-    TavokLiveSubPageUrl = url;
-    if (const auto news = m_News; news && !url.empty()) return news->Load(url);
+    TavokLiveSubPageAddress = address;
+    const bool isEmpty = address.Url.empty();
+    if (const auto news = m_News; news && !isEmpty) return news->Load(address);
     m_News = nullptr;
     CControlContainer* const frame = FindFrame("FrameTavokLive");
     SetControlVisible(frame, false);
     auto* const place = FindNamed<CControlContainer>(frame, "FrameDrovalinkPageContainer");
-    if (url.empty() || !place) return;
+    if (isEmpty || !place) return;
     m_News = m_Host->CreatePage(SGameOverlayHost::EPage::News, *place);
-    if (m_News) m_News->Load(url);
+    if (m_News) m_News->Load(address);
 }
 
 CControlContainer* CGameSystemOverlay::FindBulletinFrame() const
@@ -371,7 +372,7 @@ void CGameSystemOverlay::UpdatePages()
 {
     const auto news = m_News, bulletin = m_Bulletin;
     if (news) news->Update();
-    if (news && news == m_News && news->IsShown()) TavokLiveSubPageUrl = news->GetUrl();
+    if (news && news == m_News && news->IsShown()) TavokLiveSubPageAddress = news->GetAddress();
     SetControlVisible(FindFrame("FrameTavokLive"), IsNewsShown() && !IsBrowserOpen());
     if (!bulletin) return;
     bulletin->Update();
@@ -414,9 +415,9 @@ void CGameSystemOverlay::SetBulletinPage(const CFastStringInt& url, bool isExclu
     ShowBulletinZone(!url.empty(), isExclusive);
 }
 
-void CGameSystemOverlay::FollowBulletinLink(const CFastStringInt& url)
+void CGameSystemOverlay::FollowBulletinLink(const SPageAddress& address)
 {
-    if (const auto bulletin = m_Bulletin) bulletin->Load(url);
+    if (const auto bulletin = m_Bulletin) bulletin->Load(address);
 }
 
 void CGameSystemOverlay::CloseBulletinBoard()

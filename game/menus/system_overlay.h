@@ -4,6 +4,7 @@
 #include "core/gm/gm.h"
 #include "core/nod_link.h"
 #include "core/text/text.h"
+#include "game/page_address.h"
 #include "hms/view/layer_set.h"
 
 struct SInputValue;
@@ -13,8 +14,8 @@ class SGameOverlayPage {
 public:
     virtual ~SGameOverlayPage() = default;
     virtual CGameDrovalinkPage* GetPage() const { return nullptr; }
-    virtual CFastStringInt GetUrl() const = 0;        // of the next page, as long as that may still come
-    virtual void Load(const CFastStringInt& url) = 0; // empty: nothing more to see
+    virtual SPageAddress GetAddress() const = 0;        // of the next page, as long as that may still come
+    virtual void Load(const SPageAddress& address) = 0; // empty: nothing more to see
     virtual void MoveTo(CControlContainer& frame) = 0;
     virtual void Update() = 0;
     virtual bool IsShown() const = 0;
@@ -95,12 +96,13 @@ class CGameSystemOverlay : public CMwNod {
     void GoWindowed(); // and back
     void GoFullScreen();
 
-    void SetTavokLiveSubPage(const CFastStringInt& url);
-    const CFastStringInt& GetTavokLiveSubPageUrl() const { return TavokLiveSubPageUrl; }
+    void SetTavokLiveSubPage(const SPageAddress& address);
+    const SPageAddress& GetTavokLiveSubPageAddress() const { return TavokLiveSubPageAddress; }
+    const CFastStringInt& GetTavokLiveSubPageUrl() const { return TavokLiveSubPageAddress.Url; }
     CGameDrovalinkPage* GetTavokLiveSubPage() const { return m_News ? m_News->GetPage() : nullptr; }
     void ShowBulletinBoard(bool isShown); // with the news in it, as long as it has no page of its own
     void SetBulletinPage(const CFastStringInt& url, bool isExclusive);
-    void FollowBulletinLink(const CFastStringInt& url); // the board stays as it is
+    void FollowBulletinLink(const SPageAddress& address); // the board stays as it is
     void SetBulletinHidden(bool isHidden) { m_IsBulletinHidden = isHidden; }
     void CloseBulletinBoard();
 
@@ -137,13 +139,14 @@ private:
     void OnEditPlugins();
     void ThrobberOnAction() { s_IsCancelRequested = true; }
     void IconDrovaSphereOnAction() {}
+    void SetTavokLiveSubPageUrl(const CFastStringInt& url) { SetTavokLiveSubPage(url); }
 
     SGameOverlayHost* m_Host = nullptr;
     bool ToolBarIsActive = false, DrovaBarIsActive = false;
     CMwNodRef<CGameDrovalinkBrowser> DrovalinkBrowser;
     CMwNodRef<CGameScriptDebugger> ScriptDebugger;
     CFastBuffer<CMwNodRef<CGameDrovaspherePlugin>> Plugins;
-    CFastStringInt TavokLiveSubPageUrl;
+    SPageAddress TavokLiveSubPageAddress;
 
     GmVec2 m_Pointer;                          // as controls are placed: x grows to the left, y to the top
     u32 m_ToolBarTime = 0, m_DrovaBarTime = 0; // when the pointer was last there

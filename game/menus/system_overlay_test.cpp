@@ -14,18 +14,18 @@ namespace {
 struct CNewsPage : SGameOverlayPage {
     explicit CNewsPage(std::string& log) : Log(log) {}
     ~CNewsPage() override { Log += "end "; }
-    void Load(const CFastStringInt& url) override
+    void Load(const SPageAddress& address) override
     {
-        Url = url;
-        Log += "load:" + ToUtf8(url) + ' ';
+        Address = address;
+        Log += "load:" + ToUtf8(address.Url) + ' ';
     }
-    CFastStringInt GetUrl() const override { return Url; }
+    SPageAddress GetAddress() const override { return Address; }
     void MoveTo(CControlContainer& frame) override { Log += "move:" + frame.GetParent()->GetIdName() + ' '; }
     void Update() override {}
     bool IsShown() const override { return true; }
     bool OnInputEvent(const SInputValue&) override { return false; }
 
-    CFastStringInt Url;
+    SPageAddress Address;
     std::string& Log;
 };
 

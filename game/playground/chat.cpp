@@ -29,7 +29,8 @@ void CPlaygroundChat::SFrame::Bind(CControlContainer& root, const char* name, CP
     Frame = FindNamed<CControlContainer>(&root, name);
     if (!Frame) return;
     CControlContainer* const frame = Frame.Get();
-    Text = FindControlByName(frame, "LabelChat");
+    Text = FindNamed<CControlText>(frame, "LabelChat");
+    if (Text) Text->IndentsRest = true; // else it could begin like somebody else's line
     Entry = FindNamed<CControlEntry>(frame, "EntryChat");
     Sender.Bind(FindNamed<CControlContainer>(frame, "FrameChatPlayer"));
     for (const auto& [button, member] : { std::pair("ButtonChatFold", "ChatFoldUnfold"),

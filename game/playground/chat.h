@@ -33,7 +33,7 @@ private:
         void Bind(CControlContainer& root, const char* name, CPlaygroundChat& chat);
 
         CMwNodLink<CControlContainer> Frame;
-        CMwNodLink<CControlBase> Text;
+        CMwNodLink<CControlText> Text;
         CMwNodLink<CControlEntry> Entry;
         SPlayerTagIcons Sender;
     };

@@ -64,10 +64,26 @@ EAvatarVariant CGameScriptHandlerPlaygroundInterface::GetAvatarVariant() const
     return GetUI() ? GetUI()->GetValues().BigMessageAvatarVariant : EAvatarVariant();
 }
 
+// Pages come from strangers, also in the films of maps: none takes a player out of his race by itself.
+
+bool CGameScriptHandlerPlaygroundInterface::HasClick() const { return !GetPage() || GetPage()->TakeUserAction(); }
+
+void CGameScriptHandlerPlaygroundInterface::BeforeScriptRun()
+{
+    m_WasSpectator = GetUI() && GetUI()->GetValues().ForceSpectator;
+}
+
+void CGameScriptHandlerPlaygroundInterface::AfterScriptRun()
+{
+    CGamePlaygroundUIConfig* const ui = GetUI();
+    if (ui && ui->GetValues().ForceSpectator && !m_WasSpectator && !HasClick())
+        ui->Set<&SGameUIValues::ForceSpectator>(false);
+}
+
 void CGameScriptHandlerPlaygroundInterface::JoinTeam(u32 team) const
 {
     CGamePlayerInfo* const player = GetLocalPlayerInfo();
-    if (!player) return;
+    if (!player || !HasClick()) return;
     player->PlaygroundTeamRequested = team;
     player->MarkChanged(); // it is sent
 }
@@ -79,5 +95,5 @@ void CGameScriptHandlerPlaygroundInterface::ShowCurChallengeCard()
     if (!app || !m_Playground->IsRunning()) return;
     const CGameMenu* const top = app->GetTopMenu();
     const bool hasRoom = !top || (app->Menus && top == app->Menus->Menus.Get());
-    if (hasRoom && (!GetPage() || GetPage()->TakeUserAction())) m_MapCard.Start(app->DialogDisplayChallengeCard());
+    if (hasRoom && HasClick()) m_MapCard.Start(app->DialogDisplayChallengeCard());
 }

@@ -20,6 +20,9 @@ class CGameScriptHandlerPlaygroundInterface : public CGameDrovalinkScriptHandler
     std::vector<SDrovalinkPlayer> QueryPlayers(const SDrovalinkPlayerFilter& filter) override;
 
 private:
+    void BeforeScriptRun() override;
+    void AfterScriptRun() override;
+    bool HasClick() const; // which it takes
     CGamePlayerInfo* GetLocalPlayerInfo() const;
     CGamePlaygroundUIConfig* GetUI() const;
     bool IsTeamMode() const;
@@ -33,4 +36,5 @@ private:
 
     const CMwNodLink<CGamePlayground> m_Playground;
     CGameTask m_MapCard;
+    bool m_WasSpectator = false; // forced by the mode, or after a click
 };

@@ -2,6 +2,7 @@
 #include "game/session/messages/game_form.h"
 #include "game/session/play/pages.h"
 #include "game/session/play/players_ui.h"
+#include "system/packs/pack_manager.h"
 #include "tests/net_machines.h"
 #include "tests/playground.h"
 
@@ -108,4 +109,17 @@ TEST_F(OnlinePlayground, ShowsTheSameToItsGuests)
     Run(100);
     EXPECT_EQ(CountPages(), 0u);
     EXPECT_TRUE(layers.empty());
+}
+
+TEST_F(OnlinePlayground, ItsHostSeesWhatHisOwnMachineServes)
+{
+    constexpr const char* kPicture = "http://127.0.0.1/Logo.jpg";
+    HostGame(Session);
+    Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
+    Play();
+    ShowLayer(Session)->SetPage(CFastString("<quad image=\"") + kPicture + "\"/>");
+    Run(100);
+    const CSystemPackDesc* const picture = CSystemPackManager::s_Instance->GetPackDescForUrl(kPicture);
+    ASSERT_TRUE(picture);
+    EXPECT_TRUE(picture->IsUrlOfNeighbour);
 }

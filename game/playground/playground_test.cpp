@@ -396,6 +396,32 @@ TEST_F(Playground, ThePagesOfTheModeAreShown)
     EXPECT_EQ(count(), 0u);
 }
 
+TEST_F(Playground, PagesTakeNobodyOutOfHisRace)
+{
+    SetUIServer(*Game->Network, true);
+    CGamePlaygroundUIConfigMgr& manager = *Game->Network->UIConfigMgr;
+    CGamePlaygroundUILayer* layer = nullptr;
+    ASSERT_EQ(manager.UILayerCreate(layer), kParamDone);
+    manager.GetUIAll().AddLayer(layer);
+    const std::pair<const char*, std::function<bool()>> wishes[] = {
+        { "JoinTeam2();", [&] { return Player->PlaygroundTeamRequested == 2; } },
+        { "UI.ForceSpectator = True;", [&] { return Running.IsSpectating(*Running.GameTerminals[0]); } },
+    };
+    for (const auto& [wish, isFulfilled] : wishes) {
+        layer->SetPage("<quad bgcolor=\"F00\" scriptevents=\"1\"/><script>main() { while (True) { " +
+                       CFastString(wish) + " yield; } }</script>");
+        Frames(30);
+        EXPECT_FALSE(isFulfilled()) << wish;
+        std::vector<CControlBase*> buttons;
+        static_cast<CControlContainer*>(Find("FrameDrovalinkPageContainer"))
+            ->CollectDescendantsOfClass(ClassIdOf<CControlQuad>, buttons);
+        ASSERT_EQ(buttons.size(), 1u);
+        Click(*buttons[0]);
+        Frames(3);
+        EXPECT_TRUE(isFulfilled()) << wish;
+    }
+}
+
 // The map has a clip for it, which shows the place in place of the player's camera.
 TEST_F(Playground, ThePodiumIsSeenAsItsMapWants)
 {

@@ -19,7 +19,7 @@ struct SGameNetMember {
     bool HearsOfBuddies = true; // who come online
     u32 TimeSyncCount = 0, LastTimeSync = 0;
     bool IsAnnounced = false; // to the local player
-    bool IsAwaited = true;    // before a round; not after it was in vain
+    bool IsAwaited = true;    // before a round; after it was in vain, not until he is in time again
 };
 struct SGameNetMembers {
     std::unordered_map<const CGameNetPlayerInfo*, SGameNetMember> All;

@@ -99,6 +99,7 @@ struct S3dsNode {
 struct S3dsPlaces {
     GmIso4 ByKeys, Tree;
     bool IsMoving = false, IsBelowCamera = false; // or below a light
+    bool HasPivotsInScene = false;                // the whole file
 };
 
 // In the file z points up, in the engine y does.
@@ -323,6 +324,20 @@ std::vector<const S3dsObject*> FindObjects(const std::vector<S3dsNode>& nodes, c
     return shown;
 }
 
+// Blender writes pivots that stand in the scene, where each mesh has its place. In files of other programs they stand
+// in the mesh.
+bool HasPivotsInScene(const std::vector<S3dsNode>& nodes, const std::vector<const S3dsObject*>& shown)
+{
+    bool hasSome = false;
+    for (u32 i = 0; i < nodes.size(); ++i) {
+        if (!shown[i] || nodes[i].ParentId != kNoNode) continue;
+        const GmVec3 pivot = ToEngineAxes(nodes[i].Pivot);
+        if (!(Length(pivot - shown[i]->Location.Transl) <= 1e-4f * Length(pivot))) return false;
+        hasSome |= pivot != GmVec3();
+    }
+    return hasSome;
+}
+
 // Takes the places of the parent and leaves those of the node.
 CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* object, bool isImportMaterials,
                                    S3dsPlaces& places)
@@ -341,20 +356,28 @@ CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* objec
     const GmIso4 parentByKeys = places.ByKeys;
     if (isDummy) tree->Location = place;
     // The file has a mesh and its matrix where they stood in the scene when it was made.
-    if (object) tree->Location = UsableOrIdentity(GmIso4(object->Location).MultLeft(InverseOf(places.Tree)));
+    if (object) {
+        GmIso4 origin = object->Location;
+        if (places.HasPivotsInScene) origin.Transl = ToEngineAxes(node.Pivot);
+        tree->Location = UsableOrIdentity(origin.MultLeft(InverseOf(places.Tree)));
+    }
     places.ByKeys.MultRight(place).MultRight(scale);
     places.Tree.MultRight(tree->Location);
     places.IsMoving |= node.IsMoving;
     if (!object) return tree;
 
-    GmIso4 movement = InverseOf(object->Location);
-    if (places.IsMoving) Note("Its key frames are left out, but for the last one: delete them before the export.");
-    if (!node.HasKeys && movement != GmIso4())
-        Note("It does not say where its nodes stand, as no file by assimp does: import the one it was made from.");
-    else if (movement.IsMirroring() && !places.ByKeys.IsMirroring()) // not all programs mirror the keys, too
-        movement.MultLeft(GmIso4().SetDiagTrans({ -1, 1, 1 }, {}));
-    movement.Transl -= ToEngineAxes(node.Pivot);
-    movement.MultLeft(scale).MultLeft(place).MultLeft(parentByKeys).MultLeft(InverseOf(places.Tree));
+    GmIso4 movement;
+    if (!places.HasPivotsInScene) {
+        movement = InverseOf(object->Location);
+        if (places.IsMoving) Note("Its key frames are left out, but for the last one: delete them before the export.");
+        if (!node.HasKeys && movement != GmIso4())
+            Note("It does not say where its nodes stand, as no file by assimp does: import the one it was made from.");
+        else if (movement.IsMirroring() && !places.ByKeys.IsMirroring()) // not all programs mirror the keys, too
+            movement.MultLeft(GmIso4().SetDiagTrans({ -1, 1, 1 }, {}));
+        movement.Transl -= ToEngineAxes(node.Pivot);
+        movement.MultLeft(scale).MultLeft(place).MultLeft(parentByKeys);
+    }
+    movement.MultLeft(InverseOf(places.Tree));
     const CMwNodRef<CPlugModelMesh> mesh = MakeMesh(*object, movement, isImportMaterials);
     tree->LodMeshes.push_back({ new CPlugModelLodMesh(mesh.Get()), {} });
     return tree;
@@ -392,7 +415,9 @@ try {
     const std::vector<u32> parents = FindParents(nodes);
     const std::vector<const S3dsObject*> shown = FindObjects(nodes, objects);
     std::vector<CMwNodRef<CPlugModelTree>> trees(nodes.size());
-    std::vector<S3dsPlaces> places(nodes.size());
+    std::vector<S3dsPlaces> places(nodes.size(), { .HasPivotsInScene = HasPivotsInScene(nodes, shown) });
+    if (!objects.empty() && std::ranges::none_of(shown, [](const S3dsObject* object) { return object != nullptr; }))
+        Note("It shows none of its meshes, as it has no key frames: in Blender, tick \"Animation\" in the export.");
     std::vector<u32> line; // a node, then those that hold it
     for (u32 i = 0; i < nodes.size(); ++i) {
         for (u32 node = i; node != kRoot && !trees[node]; node = parents[node]) line.push_back(node);

@@ -145,6 +145,38 @@ TEST(Reader3ds, MeshesBelowOthersStayWhereTheFileHasThem)
     }
 }
 
+// As Blender writes them: matrices and pivots stand in the scene, like the vertices. Its keys add nothing.
+TEST(Reader3ds, PivotsMayStandInTheScene)
+{
+    const GmVec3 origins[] = { {}, { 10, 0, 0 }, { 10, 20, 30 } }, size{ 1, 2, 3 };
+    const std::vector<GmVec3> turned{ { 0, 1, 0 }, { 1, 0, 0 }, { 0, 0, 1 } }; // and mirrored
+    for (const bool hasKeys : { false, true }) {
+        std::vector<S3dsTestMesh> boxes;
+        Nodes nodes;
+        for (const GmVec3& origin : origins) {
+            const std::string name(1, char('A' + boxes.size()));
+            boxes.push_back(Make3dsBox(name, origin, origin + size));
+            boxes.back().Matrix = turned;
+            boxes.back().Matrix.push_back(origin);
+            nodes.push_back(NodeOf(name.c_str(), u16(nodes.size())));
+            nodes.back().Pivot = origin;
+            if (!hasKeys) continue;
+            nodes.back().Positions = { origin };
+            nodes.back().Rotations = { { 1.5707963f, 0, 0, 1 } };
+            nodes.back().Scales = { { -1, 1, 1 } };
+        }
+        const auto root = Read3dsModel(Write3ds(boxes, nodes), true);
+        ASSERT_EQ(root->Childs.size(), std::size(origins));
+        for (size_t i = 0; i < std::size(origins); ++i) {
+            const CPlugModelTree& tree = *root->Childs[i];
+            const GmVec3 &origin = origins[i], corner = origin + size;
+            EXPECT_LT(Length(tree.Location.Transl - GmVec3{ origin.x, origin.z, -origin.y }), 1e-4f);
+            const GmVec3 found = GmVec3(MeshOf(tree).Positions[7]).MultIso4(tree.Location);
+            EXPECT_LT(Length(found - GmVec3{ corner.x, corner.z, -corner.y }), 1e-4f) << i << hasKeys;
+        }
+    }
+}
+
 TEST(Reader3ds, RefusesWhatNeedsTooMuch)
 {
     for (bool isParentFirst : { false, true }) {

@@ -112,10 +112,12 @@ void SetFlatNormals(CPlugModelMesh& mesh, u32 place)
     std::fill_n(&lists.Normals[place], 3, flat);
 }
 
-void NoteLeftOut(std::string_view name, std::string_view advice = "apply rotations, scales, instances and skeletons")
+void NoteLeftOut(std::string_view name, std::string_view advice)
 {
-    Note(CFastString("Nodes without their \"").append(name).append("\": ").append(advice) + " before the export.");
+    Note(CFastString("Nodes without their \"").append(name).append("\": ").append(advice));
 }
+constexpr std::string_view kExportMatrices =
+    "export matrices (in Blender, \"Transform\" has to be \"Matrix\"), or apply rotations and scales before.";
 
 // False for joints, cameras, lights, and what holds these.
 bool IsPlace(const TiXmlElement* element)
@@ -422,17 +424,19 @@ bool CColladaReader::ReadFloats(const TiXmlElement* element, std::array<float, C
 void CColladaReader::NoteSkipped(const TiXmlElement* node)
 {
     if (m_Animated.contains(GetAttribute(node, "id")))
-        Note("Its key frames are left out, but for the last one if Blender wrote it: export without animations.");
+        Note("Its key frames are left out, and Blender leaves the scene in the last one: set the frame that it shall "
+             "show, then export without \"Include Animations\".");
     ForEach(node, "scale", [&](const TiXmlElement* scale) {
-        if (std::array<float, 3> v; ReadFloats(scale, &v) && v != std::array{ 1.f, 1.f, 1.f }) NoteLeftOut("scale");
+        if (std::array<float, 3> v; ReadFloats(scale, &v) && v != std::array{ 1.f, 1.f, 1.f })
+            NoteLeftOut("scale", kExportMatrices);
     });
     const TiXmlElement* const instance = node->FirstChildElement("instance_geometry");
     if (instance && instance->NextSiblingElement("instance_geometry"))
-        NoteLeftOut("second instance_geometry", "give each mesh a node of its own");
+        NoteLeftOut("second instance_geometry", "give each mesh a node of its own.");
     const TiXmlElement* const first = node->FirstChildElement("rotate");
     ForEach(node, "rotate", [&](const TiXmlElement* rotate) {
         if (std::array<float, 4> v; rotate != first && ReadFloats(rotate, &v) && v[3] != 0)
-            NoteLeftOut("rotate after the first one");
+            NoteLeftOut("rotate after the first one", kExportMatrices);
     });
 }
 
@@ -455,7 +459,7 @@ CMwNodRef<CPlugModelTree> CColladaReader::ReadNode(const TiXmlElement* element)
         tree->Location.SetFromAxes({ m[0], m[4], m[8] }, { m[1], m[5], m[9] }, { m[2], m[6], m[10] });
         tree->Location.Transl = { m[3], m[7], m[11] };
         if (m_Unit != 1 && tree->Location.Transl != GmVec3())
-            NoteLeftOut("unit of matrix", "let the scene's unit be 1 m");
+            NoteLeftOut("unit of matrix", "let the scene's unit be 1 m (in Blender, \"Unit Scale\" 1).");
     }
 
     if (const TiXmlElement* instance = element->FirstChildElement("instance_geometry")) {
@@ -468,11 +472,16 @@ CMwNodRef<CPlugModelTree> CColladaReader::ReadNode(const TiXmlElement* element)
             tree->LodMeshes.push_back({ new CPlugModelLodMesh(geometry->second.Get()), {} });
         }
     }
-    for (const char* name : { "instance_controller", "instance_node" })
-        if (element->FirstChildElement(name)) NoteLeftOut(name);
+    if (element->FirstChildElement("instance_controller"))
+        NoteLeftOut("instance_controller",
+                    "apply skeletons before the export (in Blender, Object > Apply > Visual Geometry to Mesh).");
+    if (element->FirstChildElement("instance_node"))
+        NoteLeftOut("instance_node", "make meshes of the instances before the export.");
     ForEach(element, "node", [&](const TiXmlElement* node) { tree->AddChild(ReadNode(node).Get()); });
     if (tree->LodMeshes.empty() && tree->Childs.empty()) {
-        if (IsPlace(element)) Note("Nodes without a mesh are left out: what marks a place needs some mesh, too.");
+        if (IsPlace(element))
+            Note("Nodes without a mesh are left out. What marks a place needs some mesh, too, and Blender's instances "
+                 "have to be real: Object > Apply > Make Instances Real.");
         return {};
     }
     NoteSkipped(element);

@@ -96,6 +96,16 @@ CMwNodRef<CPlugModelMesh> CFbxModelReader::ReadMesh(const SFbxObject& object)
     return mesh;
 }
 
+// As what is turned below a stretched node. Blender shows it straight, but its files cannot say so.
+bool IsBent(const GmIso4& place)
+{
+    const auto isSlanted = [](const GmVec3& a, const GmVec3& b) {
+        return std::fabs(Dot(a, b)) > 0.01f * Length(a) * Length(b);
+    };
+    const GmVec3 x = place.GetAxisX(), y = place.GetAxisY(), z = place.GetAxisZ();
+    return isSlanted(x, y) || isSlanted(y, z) || isSlanted(z, x);
+}
+
 CMwNodRef<CPlugModelTree> CFbxModelReader::ReadNode(const SFbxObject& object, const SFbxPlace& place, u32 depth)
 {
     if (depth > kMaxModelDepth) throw CClassicBufferException{ 0, u"Too many levels of nodes" };
@@ -107,6 +117,10 @@ CMwNodRef<CPlugModelTree> CFbxModelReader::ReadNode(const SFbxObject& object, co
         m_ElementCount += std::max(mesh->GetVertexCount(), mesh->GetPolyCount());
         if (m_ElementCount > kMaxModelElements) throw CClassicBufferException{ 0, u"Too many polygons" };
         tree->LodMeshes.push_back({ new CPlugModelLodMesh(mesh.Get()), location });
+        if (IsBent(location))
+            Note("\"" + object.Name +
+                 "\" is bent, as it hangs below a stretched node: apply the scale of that before the " +
+                 "export (in Blender, Object > Apply > Scale).");
     }
     for (const auto& [child, property] : object.Children)
         if (child->Class == "Model" && property.empty() && ++m_Places[child] <= kMaxPlaces)
@@ -128,11 +142,14 @@ bool IsMoving(const SFbxObject& object)
 void NoteLeftOut(const CFbxScene& scene)
 {
     if (std::ranges::any_of(scene.GetObjects(), IsMoving))
-        Note("Its key frames are left out: export in the frame that it shall show.");
+        Note("Its key frames are left out: it shows the frame in which the scene was exported.");
     if (std::ranges::count(scene.GetObjects(), "Deformer", &SFbxObject::Class))
-        Note("Its skeletons and shape keys are left out: apply them before the export.");
+        Note("Its skeletons and shape keys are left out: apply them before the export (in Blender, Object > Apply > "
+             "Visual Geometry to Mesh).");
     if (const double unit = scene.GetSetting("UnitScaleFactor", 100); std::fabs(unit - 100) > 0.01)
-        Note(Format("Its unit is %g cm, and counts as 1 m: export in metres.", unit));
+        Note(Format("All is %.3g times too %s, as its unit is %g cm: export in metres.",
+                    unit < 100 ? 100 / unit : unit / 100, unit < 100 ? "large" : "small", unit) +
+             " In Blender, \"Apply Scalings\" has to be \"FBX Units Scale\", and the scene's \"Unit Scale\" 1.");
     if (scene.GetSetting("UpAxis", 1) != 1) Note("It lies on its side: export with y up.");
 }
 

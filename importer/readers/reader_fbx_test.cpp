@@ -296,10 +296,23 @@ TEST(ReaderFbx, SaysWhatToExportInAnotherWay)
     for (const double unit : { 2.54, 100. })
         for (const double up : { 2., 1. })
             Read(WriteFbx(MakeFbxScene(cube, 7400, {}, { { "UnitScaleFactor", { unit } }, { "UpAxis", { up } } }), {}));
-    EXPECT_EQ(log.Text, "Its unit is 2.54 cm, and counts as 1 m: export in metres.\n"
-                        "It lies on its side: export with y up.\n"
-                        "Its unit is 2.54 cm, and counts as 1 m: export in metres.\n"
-                        "It lies on its side: export with y up.\n");
+    const std::string
+        unit = "All is 39.4 times too large, as its unit is 2.54 cm: export in metres. "
+               "In Blender, \"Apply Scalings\" has to be \"FBX Units Scale\", and the scene's \"Unit Scale\" 1.\n",
+        side = "It lies on its side: export with y up.\n";
+    EXPECT_EQ(log.Text, unit + side + unit + side);
+
+    for (const double height : { 1., 3. }) {
+        const CLogCapture notes;
+        Read(WriteFbx(MakeFbxScene({ { .Name = "Door", .Properties = { { "Lcl Scaling", { 1, height, 1 } } } },
+                                     { .Name = "Knob",
+                                       .Mesh = MakeFbxCube(),
+                                       .Properties = { { "Lcl Rotation", { 0, 0, 45 } }, { "InheritType", { 1 } } },
+                                       .Parents = { "Door" } } },
+                                   7400),
+                      {}));
+        EXPECT_EQ(notes.Text.find("\"Knob\" is bent") != std::string::npos, height == 3);
+    }
 }
 
 // A leg with a socket and the end of a bone, in inches, and a triangle that it moves.

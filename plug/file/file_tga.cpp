@@ -35,7 +35,9 @@ bool UnpackRuns(std::span<const u8> packed, u32 size, std::vector<u8>& elements)
         const size_t stored = isRepeated ? size : count * size;
         packed = packed.subspan(1);
         if (packed.size() < stored || elements.size() - out < count * size) return false;
-        for (size_t i = 0; i < count * size; i += stored) std::copy_n(packed.data(), stored, &elements[out + i]);
+        std::copy_n(packed.data(), stored, &elements[out]);
+        for (size_t done = stored; done < count * size; done *= 2) // doubles what there is
+            std::copy_n(&elements[out], std::min(done, count * size - done), &elements[out + done]);
         packed = packed.subspan(stored);
         out += count * size;
     }

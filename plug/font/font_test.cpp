@@ -73,6 +73,29 @@ TEST_F(Font, CodesChangeTheLook)
     for (u32 i = 0; i < std::size(colors); ++i) EXPECT_EQ(Quads().GetVertexArray()[4 * i].Color, colors[i]) << i;
 }
 
+// Those of a name end with it, those around it go on.
+TEST_F(Font, LinksEndWithTheKeptLook)
+{
+    const struct {
+        const char16_t* Text;
+        std::vector<CFastStringInt> Targets;
+    } cases[] = {
+        { u"$<$l[x.y]a$> a", { u"x.y" } },
+        { u"$l[x.y]a$<a$>a$l a", { u"x.y" } },
+        { u"$l[x.y]a$<$l a$l[z]a$>a$l a", { u"x.y", u"z", u"x.y" } },
+        { u"$<a$l$>a", {} },
+    };
+    for (const auto& [text, targets] : cases) {
+        SPlugFontTextState state;
+        CUrlLinks links;
+        m_Font.BuildText(m_Node.Get(), text, { .Links = &links }, state);
+        std::vector<CFastStringInt> found;
+        for (const SUrlLink& link : links.GetLinks()) found.push_back(link.Target);
+        EXPECT_EQ(found, targets) << ToUtf8(text);
+        EXPECT_FALSE(state.Link);
+    }
+}
+
 TEST_F(Font, LinksGoOnOverLinesAndGoWithTheirTrees)
 {
     CUrlLinks links;

@@ -38,10 +38,15 @@ void SPlugFontTextState::TakeCode(std::u16string_view& text)
     if (const size_t kind = std::u16string_view(u"lhp").find(code); kind != text.npos) TakeLink(u32(kind), text);
     if (code == u's') Look.IsEmbossed = !Look.IsEmbossed;
     if (code == u'z') Look = m_FirstLook;
-    if (code == u'<') m_KeptLooks.push_back(Look);
-    if (code == u'>' && !m_KeptLooks.empty()) {
-        Look = m_KeptLooks.back();
-        m_KeptLooks.pop_back();
+    if (code == u'<') m_Kept.push_back({ Look, Link, m_LinkCount });
+    if (code == u'>' && !m_Kept.empty()) {
+        SKept& kept = m_Kept.back();
+        Look = kept.Look;
+        if (std::exchange(m_LinkCount, kept.LinkCount) != kept.LinkCount) {
+            Link = std::move(kept.Link);
+            if (Link) Link->HasArea = false; // it begins another one
+        }
+        m_Kept.pop_back();
     }
 }
 
@@ -57,6 +62,7 @@ void SPlugFontTextState::TakeColor(std::u16string_view& text)
 
 void SPlugFontTextState::TakeLink(u32 kind, std::u16string_view& text)
 {
+    ++m_LinkCount;
     const size_t end = text.starts_with(u'[') ? text.find_first_of(u"]\n") : text.npos;
     if (end != text.npos && text[end] == u']') {
         Link = { kind, CFastStringInt(text.substr(1, end - 1)) };

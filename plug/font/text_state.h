@@ -8,7 +8,7 @@
 // How the next character of a text looks. Codes in the text change it, and it carries over from line to line:
 //   $f80        a colour, one hexadecimal digit for red, green and blue
 //   $s          embossed, or no longer
-//   $< and $>   keep the look, and go back to it
+//   $< and $>   keep the look, and go back to it; links between them end there
 //   $z          the look that the text began with
 //   $l $h $p    begin a link, or end it; "[target]" may follow
 //   $$          a "$"
@@ -36,8 +36,14 @@ private:
     void TakeColor(std::u16string_view& text);
     void TakeLink(u32 kind, std::u16string_view& text);
 
+    struct SKept {
+        SLook Look;
+        std::optional<SLink> Link;
+        u32 LinkCount;
+    };
     SLook m_FirstLook;
-    std::vector<SLook> m_KeptLooks;
+    std::vector<SKept> m_Kept;
+    u32 m_LinkCount = 0; // that began or ended
 };
 
 CFastStringInt StripStyleCodes(std::u16string_view text);

@@ -160,11 +160,12 @@ void CPlugTreeGenText::BuildSingleLine(CPlugTree& tree, CUrlLinks* links)
 }
 
 // With a limit, no more than so many.
-std::vector<CFastStringInt> CPlugTreeGenText::BreakLines(u32 limit) const
+std::vector<CPlugTreeGenText::SRow> CPlugTreeGenText::BreakLines(u32 limit) const
 {
     const auto measure = [this](const CFastStringInt& text) { return Font->MeasureText(text, { Height, RatioXY }); };
     const bool hasLastLine = LastLineTakesRest && MaxLine != 0 && AlignVertical != EAlignVertical::Bottom;
-    std::vector<CFastStringInt> lines;
+    std::vector<SRow> lines;
+    bool isRest = false;
     CFastStringInt line, last; // its last character, for the kerning
     float lineWidth = 0;
     SWord word;
@@ -173,10 +174,12 @@ std::vector<CFastStringInt> CPlugTreeGenText::BreakLines(u32 limit) const
         if (!word.EndsLine) word = TakeWord(rest);
         const float width = line.empty() ? measure(word.Text) : measure(last + word.Text) - measure(last);
         const bool takesRest = hasLastLine && lines.size() + 1 >= MaxLine;
-        const bool wraps = ClipLength > 0 && lineWidth + width > ClipLength && !takesRest;
+        const float room = ClipLength - (isRest ? GetIndent() : 0);
+        const bool wraps = ClipLength > 0 && lineWidth + width > room && !takesRest;
         const auto endLine = [&] {
-            lines.push_back(std::exchange(line, {}));
+            lines.push_back({ std::exchange(line, {}), isRest });
             lineWidth = 0;
+            isRest = wraps;
         };
         if (wraps) endLine();
         line += word.Text;
@@ -192,23 +195,24 @@ void CPlugTreeGenText::BuildLines(CPlugTree& tree, CUrlLinks* links)
 {
     ClearGenerated(tree);
     const bool keepsLast = AlignVertical == EAlignVertical::Bottom;
-    const std::vector<CFastStringInt> lines = BreakLines(keepsLast                ? 0
-                                                         : ClipLineMax != kNoLine ? ClipLineMax
-                                                                                  : MaxLine);
+    const std::vector<SRow> lines = BreakLines(keepsLast ? 0 : ClipLineMax != kNoLine ? ClipLineMax : MaxLine);
     const bool isClipped = ClipLineMin < ClipLineMax && ClipLineMax != kNoLine;
-    const CPlugFont::SLine line = { { Height, RatioXY }, ClipLength, links, DynamicGeometry };
+    CPlugFont::SLine line = { { Height, RatioXY }, ClipLength, links, DynamicGeometry };
     SPlugFontTextState state;
     state.Reset(GetColor(), ForceEmbossed);
-    std::vector<CPlugTree*> shown;
+    std::vector<CPlugTree*> shown, indented;
     for (size_t i = 0; i < lines.size(); ++i) {
         const bool isHidden = isClipped && (i < ClipLineMin || i > ClipLineMax);
         const bool hasScrolledOut = keepsLast && MaxLine != 0 && i + MaxLine < lines.size();
         CPlugTree* const child = isHidden || hasScrolledOut ? nullptr : shown.emplace_back(new CPlugTree);
         if (tree.AddChild(child)) child->Flags.IsRooted = false;
-        Font->BuildText(child, lines[i], line, state); // also a line that is not shown changes the look
+        line.MaxWidth = ClipLength - (lines[i].IsRest ? GetIndent() : 0);
+        if (child && lines[i].IsRest) indented.push_back(child);
+        Font->BuildText(child, lines[i].Text, line, state); // also a line that is not shown changes the look
         if (links) links->OnLineEnd(state);
     }
     PlaceLines(shown);
+    for (CPlugTree* const row : indented) row->Location.Transl.x -= GetIndent();
     tree.UpdateBBox();
     TextBox = tree.BBox;
 }

@@ -35,17 +35,23 @@ class CPlugTreeGenText : public CPlugTreeGenerator {
 
     // Not saved.
     bool LastLineTakesRest = false;
+    bool IndentsRest = false; // what wraps stands further in: no row looks like a line of its own
     bool DynamicGeometry = false;
     GmBoxAligned TextBox; // the node's when it was last generated; of a single line, before it was fitted
 
 private:
     void BuildSingleLine(CPlugTree& tree, CUrlLinks* links);
     float GetSingleLineOffsetY(const GmBoxAligned& box) const;
-    std::vector<CFastStringInt> BreakLines(u32 limit) const;
+    struct SRow {
+        CFastStringInt Text;
+        bool IsRest = false; // of the line above
+    };
+    std::vector<SRow> BreakLines(u32 limit) const;
     void BuildLines(CPlugTree& tree, CUrlLinks* links);
     void PlaceLines(std::span<CPlugTree* const> lines) const;
     float GetOffsetX(const GmBoxAligned& box) const;
     float GetOffsetY(const GmBoxAligned& box) const;
+    float GetIndent() const { return IndentsRest && ClipLength > 4 * Height ? Height : 0; }
     GmVec4 GetColor() const { return { Color.r, Color.g, Color.b, Alpha }; }
 };
 template <>

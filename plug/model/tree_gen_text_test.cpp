@@ -128,6 +128,22 @@ TEST_F(TreeGenText, AlignsWhereverTheNodeStands)
     }
 }
 
+// Whoever writes a long line does not write the next one, whatever the rest of his begins with.
+TEST_F(TreeGenText, MayIndentWhatWraps)
+{
+    m_Text->Text = u"ab cdef\nhi";
+    m_Text->ClipLength = 5;
+    m_Text->MaxLine = 0;
+    m_Text->IndentsRest = true;
+    for (const EAcross across : { EAcross::None, EAcross::Left }) {
+        m_Text->AlignHorizontal = across;
+        m_Text->Generate(*m_Node);
+        std::vector<float> starts;
+        for (const auto& row : m_Node->GetChilds()) starts.push_back(row->Location.Transl.x);
+        EXPECT_EQ(starts, (std::vector<float>{ 0, -1, 0 }));
+    }
+}
+
 TEST_F(TreeGenText, LinksFollowTheirGlyphs)
 {
     CUrlLinks links;

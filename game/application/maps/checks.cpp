@@ -3,6 +3,7 @@
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/translated.h"
+#include "game/application/maps/undo_stack.h"
 #include "game/application/module.h"
 #include "game/map/blocks/block.h"
 #include "game/map/catalog/catalog.h"
@@ -105,8 +106,10 @@ void OnChallengeModified(CGameCtnApp& app)
     const CMwNodRef<CGameEditorModule> editor = static_cast<CGameEditorModule*>(app.Editor.Nod());
     const auto kind = editor ? editor->GetMapEditor() : None;
     const bool wasValidated = map->IsValidated();
+    app.UndoStack->LeaveCourse();
     map->IsModified = map->IsCourseModified = true;
     if (kind == None || !wasValidated || kind == Free || kind == Simple) ForgetValidation(*map);
+    app.UndoStack->ReturnToCourse();
     if (kind == None) return;
     editor->OnValidationChanged();
     if (kind == Simple && wasValidated && !map->IsValidated() && map->IsRaceMapType())

@@ -3,6 +3,7 @@
 #include "core/archive_fields.h"
 #include "core/compress.h"
 #include "game/application/ctn_app.h"
+#include "game/map/blocks/block.h"
 #include "game/map/document/challenge_chunks.h"
 #include "game/map/terrain/genealogy_relations.h"
 #include "system/archive_nod.h"
@@ -41,10 +42,15 @@ void SGameCtnChallengeUndoStack::Reset()
 {
     if (m_App.GetChallenge() != m_Map.Get()) Clear();
     m_Map = m_App.GetChallenge();
+    m_Rules = m_Map ? SCourseRules(*m_Map) : SCourseRules();
     ResetCounts();
 }
 
-void SGameCtnChallengeUndoStack::ResetCounts() { m_Position = m_DroppedCount = 0; }
+void SGameCtnChallengeUndoStack::ResetCounts()
+{
+    m_Position = m_DroppedCount = 0;
+    m_Place = EPlace::Away;
+}
 
 void SGameCtnChallengeUndoStack::Clear()
 {
@@ -57,14 +63,16 @@ bool SGameCtnChallengeUndoStack::PushState(FChanges changes)
 {
     if (m_App.GetChallenge() != m_Map.Get()) Reset();
     if (!m_Map) return false;
+    KeepCourse();
     m_States.resize(m_Position - m_DroppedCount);
     CClassicBufferMemory state;
     CSystemArchiveNod writer(state, CClassicArchive::Writes);
     ArchiveState(*TakeState(*m_Map), writer);
     if (writer.HasWriteFailed) return false;
     const SLzoBlock packed = CompressInRoom(state.Bytes);
-    m_States.push_back({ { packed.Bytes().begin(), packed.Bytes().end() }, std::move(changes) });
+    m_States.push_back({ { packed.Bytes().begin(), packed.Bytes().end() }, std::move(changes), nullptr });
     ++m_Position;
+    m_Place = EPlace::Here;
     if (m_States.size() > kMaxStates) {
         m_States.pop_front();
         ++m_DroppedCount;
@@ -99,6 +107,38 @@ CMwNodRef<CGameCtnChallenge> SGameCtnChallengeUndoStack::RestoreState(bool back)
     if (back ? !CanUndo() : !CanRedo()) return nullptr;
     const size_t position = back ? m_Position - 1 : m_Position + 1;
     const CMwNodRef<CGameCtnChallenge> map = LoadState(position - m_DroppedCount - 1);
-    if (map) m_Position = position;
+    if (!map) return nullptr;
+    KeepCourse();
+    m_Position = position;
+    m_Place = EPlace::Returning;
     return map;
+}
+
+SGameCtnChallengeUndoStack::SState* SGameCtnChallengeUndoStack::GetPresent()
+{
+    return m_Position > m_DroppedCount ? &m_States[m_Position - m_DroppedCount - 1] : nullptr;
+}
+
+void SGameCtnChallengeUndoStack::KeepCourse()
+{
+    SState* const present = GetPresent();
+    if (present && m_Map && m_Place == EPlace::Here) present->Course = std::make_shared<CCourseResults>(*m_Map);
+}
+
+void SGameCtnChallengeUndoStack::LeaveCourse()
+{
+    if (!m_Map || m_App.GetChallenge() != m_Map.Get()) return;
+    SCourseRules rules(*m_Map);
+    if (rules != m_Rules) { // the map stands as it stood, but what was reached was so by the former ones
+        m_Rules = std::move(rules);
+        return;
+    }
+    KeepCourse();
+    if (m_Place == EPlace::Here) m_Place = EPlace::Away;
+}
+
+void SGameCtnChallengeUndoStack::ReturnToCourse()
+{
+    const SState* const present = GetPresent();
+    if (m_Place == EPlace::Returning && present && present->Course) present->Course->GiveBack(*m_Map);
 }

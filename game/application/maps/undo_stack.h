@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/nod_link.h"
+#include "game/application/maps/course.h"
 
 #include <deque>
 
@@ -23,6 +23,11 @@ public:
     bool PushState(FChanges changes = {});                             // in the place of all that could be redone
     const FChanges& GetChanges(bool back) const;                       // of the step that comes next that way
     CMwNodRef<CGameCtnChallenge> RestoreState(bool back);              // null, and nothing changes, when there is none
+    void OnRestored() { m_Place = EPlace::Here; }                      // the map is as that state by now
+
+    // What has been reached on a course stays with its state, and comes back with it.
+    void LeaveCourse();    // the map is about to forget that
+    void ReturnToCourse(); // it has, but for what the restored state knows
 
     CMwNodRef<CGameCtnChallenge> LoadState(size_t index) const; // the oldest first; null when that fails
 
@@ -38,7 +43,13 @@ private:
     struct SState {
         std::vector<u8> Bytes;
         FChanges Changes; // that led to it
+        std::shared_ptr<const CCourseResults> Course;
     };
+    SState* GetPresent();
+    void KeepCourse();
+
     std::deque<SState> m_States;
     size_t m_Position = 0, m_DroppedCount = 0; // states since the last reset: up to the present one, and those gone
+    enum class EPlace { Here, Returning, Away } m_Place = EPlace::Away; // the map, seen from the present state
+    SCourseRules m_Rules;
 };

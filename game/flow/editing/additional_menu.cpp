@@ -3,6 +3,7 @@
 #include "game/application/content/scripts.h"
 #include "game/application/ctn_app.h"
 #include "game/application/files.h"
+#include "game/application/maps/course.h"
 #include "game/application/maps/light_maps.h"
 #include "game/application/maps/translated.h"
 #include "game/dialogs/editing/choose_pack.h"
@@ -43,11 +44,10 @@ static CMwRoutine ChangeMap(CGameCtnApp& app, std::function<CGameCtnMenus::CAnsw
 FEdit ChooseMapType(CGameCtnApp& app)
 {
     const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
-    const auto getRules = [&] { return std::pair(map->GetMapType(), map->IsLapRace ? map->NbLaps : 0); };
-    const auto former = getRules();
+    const SCourseRules former(*map);
     co_await ChangeMap(app, [&] { return app.Menus->Part<CMapTypeDialog>().DialogSetChallengeType(); });
     CGameCtnEditorCommon* const editor = GetMapEditor(app);
-    if (editor && getRules() != former) editor->OnMapModified(); // nobody has driven it like that
+    if (editor && SCourseRules(*map) != former) editor->OnMapModified(); // nobody has driven it like that
     co_return EEdit::GoOn;
 }
 

@@ -504,7 +504,7 @@ main() {
         "OpenLink(\"http://127.0.0.1/a\", CYvScript::LinkType::DrovalinkBrowser); ShowCurChallengeCard();" ^
         "(Page.GetFirstChild(\"E\") as CYvEntry).StartEdition(); UI.SendChat(\"I am a fool\");" ^
         "UI.SendNotice(\"Look\", CUIConfig::ENoticeLevel::Default, Null, CUIConfig::EAvatarVariant::Default," ^
-        "CUIConfig::EUISound::Silence, 0); yield; } }]]></script>";
+        "CUIConfig::EUISound::Silence, 0); JoinTeam2(); UI.ForceSpectator = True; yield; } }]]></script>";
     UIManager.UIAll.UILayers.add(Layer);
     while (!MatchEndRequested) yield;
 })";

@@ -10,6 +10,7 @@ class CGameCtnCollectorList : public CMwNod {
 
     struct SStock : SGameCtnIdentifier {
         u32 Count = 0;
+        bool operator==(const SStock&) const = default;
     };
 
     SStock* Find(const SGameCtnIdentifier& ident); // whoever made it; null when there is none

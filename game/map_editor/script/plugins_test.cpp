@@ -662,6 +662,18 @@ TEST_F(EditorPlugins, SaveTheMapOnlyWhereTheUserAllows)
     EXPECT_EQ(Edit->ScriptSave.Folder, u"CupSub\\");
 }
 
+TEST_F(EditorPlugins, SaveTheMapUnderTheNameThatItHas)
+{
+    Map->MapName = u"Rock'n'Roll";
+    Write("Asks", EachFrame(R"(SaveMap(Map.MapName, "Cup/");)"));
+    Edit->Plugins->Reload();
+    Toggle(u"Asks");
+    Frames(3);
+    EXPECT_EQ(GetMessage(),
+              "A script is trying to save the map\ndestination: Cup\\Rock'n'Roll\nYou should save only if "
+              "you trust this script");
+}
+
 TEST_F(EditorPlugins, EmptyTheMap)
 {
     const auto hasBlocks = [&] {

@@ -1,8 +1,10 @@
 #include "game/map_editor/script/script_saves.h"
 
 #include "core/log.h"
+#include "core/text/typed.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/translated.h"
+#include "game/map/document/challenge.h"
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map_editor/editor_common.h"
 #include "game/map_editor/script/plugins.h"
@@ -30,6 +32,15 @@ static CFastStringInt ToPath(CFastStringInt path)
     return path;
 }
 
+// Scripts read the name of the map with letters that fit into their pages. What comes back as it was means the name.
+static CFastStringInt TakeBackName(const CGameCtnChallenge& map, CFastStringInt file)
+{
+    CFastStringInt read = map.MapName;
+    FitIntoPages(read);
+    if (file.ends_with(read)) file.replace(file.size() - read.size(), read.size(), map.MapName);
+    return file;
+}
+
 // It is saved where the question says, however the script has cut the path in two.
 void AskSaveMapFromScript(CGameCtnEditorCommon& editor, const CFastStringInt& fileName, const CFastStringInt& path)
 {
@@ -40,8 +51,9 @@ void AskSaveMapFromScript(CGameCtnEditorCommon& editor, const CFastStringInt& fi
         asked->ScriptSave = { file.substr(folder.size()), folder };
         asked->SetStatus(EEditorStatus::SaveFromScript);
     };
-    const CFastStringInt file = ToPath(path + fileName);
-    if (editor.App && IsNameOfFile(file)) editor.Plugins->SaveTask.Start(save(&editor, file));
+    if (!editor.App || !editor.Challenge) return;
+    const CFastStringInt file = ToPath(path + TakeBackName(*editor.Challenge, fileName));
+    if (IsNameOfFile(file)) editor.Plugins->SaveTask.Start(save(&editor, file));
 }
 
 static bool SaveMacroblock(CGameCtnApp& app, CGameCtnMacroBlockInfo& macroblock, const CFastStringInt& path)

@@ -4,6 +4,7 @@
 #include "core/gm/gm_real.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/undo_stack.h"
+#include "game/map/blocks/waypoint_special_property.h"
 #include "game/map/terrain/genealogy_relations.h"
 #include "game/map_editor/parts.h"
 #include "game/map_editor/placement/items.h"
@@ -12,6 +13,7 @@
 #include "game/map_editor/tools/loose_parts.h"
 #include "game/scene/game_scene.h"
 #include "game/scene/stage/map_stage.h"
+#include "plug/character/char_phy_special_property.h"
 #include "scene/scene3d.h"
 #include "system/archive_nod.h"
 
@@ -296,5 +298,6 @@ void CGameCtnEditorCommon::UndoRedo(bool isUndo)
     apply(std::exchange(Placement->LooseChanges, {}), true); // of blocks that were in no step
     apply(changes, isUndo);
     NoteChange(isOtherCourse ? EChange::Course : EChange::Looks);
+    App->UndoStack->OnRestored();
     PauseTools(wereToolsPaused);
 }

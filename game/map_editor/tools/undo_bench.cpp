@@ -1,9 +1,13 @@
+#include "core/text/format.h"
 #include "game/application/maps/undo_stack.h"
 #include "game/clips/blocks/ghost.h"
 #include "game/clips/clip_group.h"
 #include "game/clips/track.h"
+#include "game/map/catalog/article.h"
 #include "game/map_editor/placement/items.h"
 #include "game/replays/race_ghost.h"
+#include "system/engine.h"
+#include "system/fids.h"
 #include "tests/map_placement.h"
 #include "tests/processor_time.h"
 
@@ -36,25 +40,40 @@ void AddFilms(CGameCtnChallenge& map, u32 count)
     map.ClipGroupInGame = films;
 }
 
+// Each has a file in the user's folder.
+std::vector<CMwNodRef<CGameCtnObjectInfo>> AddOwnItems(SPlacementStage& stage, u32 count)
+{
+    std::vector<CMwNodRef<CGameCtnObjectInfo>> items;
+    for (u32 i = 0; i < count; ++i) {
+        const CFastString name = Format("Lamp%u", i);
+        const auto& item = items.emplace_back(stage.AddItem(name.c_str(), {}));
+        CSystemArchiveNod::SaveNodToFile(FromUtf8(name) + u".Item.Kvz", *item,
+                                         CSystemEngine::s_Instance->GetUserFolder());
+        stage.Environment.Catalog->FindArticle(item->Ident)->CollectorFid = item->Fid;
+    }
+    return items;
+}
+
 struct STimes {
     double Click = 0, Undo = 0;
 };
-STimes Measure(u32 blockCount, u32 itemCount, u32 filmCount)
+STimes Measure(u32 count, u32 ownItemCount, u32 filmCount) // so many blocks, and as many items
 {
     SPlacementStage stage({ 160, 40, 160 });
     stage.Use(new CUndoingEditor);
-    const auto lamp = stage.AddItem("Lamp", {});
-    for (u32 i = 0; i < blockCount; ++i)
+    const auto lamps = AddOwnItems(stage, ownItemCount);
+    for (u32 i = 0; i < count; ++i)
         stage.Grid().CreateBlock(*stage.Environment.Road, { .Coord = { i % 150 + 5, i / 22500 + 5, i / 150 % 150 } });
-    for (u32 i = 0; i < itemCount; ++i)
-        PlaceAnchoredObject(*stage.Edit, *lamp, { .Position = { float(i % 1000), 300, float(i / 1000) } });
+    for (u32 i = 0; i < count; ++i)
+        PlaceAnchoredObject(*stage.Edit, *lamps[i % ownItemCount],
+                            { .Position = { float(i % 1000), 300, float(i / 1000) } });
     AddFilms(*stage.Map, filmCount);
     stage.App->UndoStack->Reset();
     stage.Edit->AutoSave();
     STimes times;
     for (u32 i = 0; i < 10; ++i) {
         stage.Place(*stage.Environment.House, { 1, 30, 2 * i + 1 });
-        times.Click += ProcessorTime([&] { stage.Edit->AutoSave(); }) / 10;
+        times.Click += ProcessorTime([&] { stage.Edit->KeepChange(); }) / 10;
     }
     for (u32 i = 0; i < 10; ++i) times.Undo += ProcessorTime([&] { stage.Edit->UndoRedo(true); }) / 10;
     return times;
@@ -62,15 +81,17 @@ STimes Measure(u32 blockCount, u32 itemCount, u32 filmCount)
 
 } // namespace
 
-// What a click costs beside the block that it places. "films" is how many times as long it takes with a hundred.
+// What a click costs beside the block that it places. "films" is how many times as long it takes with a hundred of
+// them, "own items" the same for three hundred in place of one.
 static void StepsOfUndo(benchmark::State& state)
 {
     const u32 count = u32(state.range(0));
     for (auto _ : state) {
-        const STimes times = Measure(count, count, 0);
+        const STimes times = Measure(count, 1, 0);
         state.SetIterationTime(times.Click);
         state.counters["undo"] = times.Undo / times.Click;
-        state.counters["films"] = Measure(count, count, 100).Click / times.Click;
+        state.counters["films"] = Measure(count, 1, 100).Click / times.Click;
+        state.counters["own items"] = Measure(count, 300, 0).Click / times.Click;
     }
 }
 BENCHMARK(StepsOfUndo)

@@ -1,4 +1,6 @@
 #include "core/log.h"
+#include "core/text/format.h"
+#include "game/application/maps/save.h"
 #include "game/application/maps/undo_stack.h"
 #include "game/clips/clip_group.h"
 #include "game/map/blocks/waypoint_special_property.h"
@@ -8,6 +10,7 @@
 #include "game/map_editor/placement/terrain.h"
 #include "game/map_editor/selection/off_zone.h"
 #include "game/map_editor/tools/tools.h"
+#include "game/user_folders.h"
 #include "plug/traffic/spline_3d.h"
 #include "plug/traffic/traffic_graph.h"
 #include "system/packs/pack_manager.h"
@@ -305,6 +308,65 @@ TEST_F(MapUndo, NewSkinsNeedNoNewDrive)
     }
     Edit->UndoRedo(true);
     EXPECT_FALSE(Map->IsValidated()) << "the house is gone";
+}
+
+// Whoever takes a change back has the course that was driven, with all that was reached on it.
+TEST_F(MapUndo, ACourseKeepsWhatWasReachedOnIt)
+{
+    CreateUserFolders();
+    std::vector<CMwId> ids; // of the courses that were saved
+    const auto save = [&] {
+        CMwRoutineOf<bool> task = SaveChallenge(*App, Map, { .Name = u"Cup", .IsSilent = true });
+        while (task.Resume()) Frame();
+        if (!std::ranges::count(ids, Map->Identifier.Id)) ids.push_back(Map->Identifier.Id);
+    };
+    const auto reach = [&](u32 time) {
+        Map->SetAuthorResult(time, 0);
+        Map->ChallengeParameters->GoldTime = time + 1000;
+        save();
+    };
+    const auto describe = [&] {
+        const auto id = std::ranges::find(ids, Map->Identifier.Id) - ids.begin();
+        return !Map->IsValidated() && Map->IsCourseModified
+                   ? "changed"
+                   : Format("%u %u #%u%s", Map->ChallengeParameters->AuthorTime, Map->ChallengeParameters->GoldTime,
+                            u32(id), Map->IsCourseModified ? " changed" : "");
+    };
+    const auto undo = [&](bool isUndo = true) { return Edit->UndoRedo(isUndo), describe(); };
+    Map->ChallengeParameters->MapType = u"Race";
+    App->UndoStack->Reset();
+    Edit->AutoSave();
+    reach(2000);
+    ASSERT_TRUE(Place(*Environment.House, { 4, 2, 4 }));
+    Edit->KeepChange();
+    EXPECT_EQ(describe(), "changed");
+    EXPECT_EQ(undo(), "2000 3000 #0");
+    save();
+    EXPECT_EQ(ids.size(), 1u) << "players keep their records";
+    EXPECT_EQ(undo(false), "changed");
+    reach(5000);
+    ASSERT_TRUE(Place(*Environment.House, { 8, 2, 4 }));
+    Edit->OnMapModified(); // as plug-ins build: the step comes later
+    Edit->AutoSave();
+    EXPECT_EQ(undo(), "5000 6000 #1");
+    EXPECT_EQ(undo(), "2000 3000 #0");
+    EXPECT_EQ(undo(false), "5000 6000 #1");
+
+    Map->NbLaps = 7;
+    Edit->OnMapModified();
+    EXPECT_EQ(describe(), "changed");
+    EXPECT_EQ(undo(), "changed") << "with other laps it is another course, too";
+    EXPECT_EQ(undo(false), "changed");
+    reach(9000);
+    EXPECT_EQ(undo(false), "changed");
+    EXPECT_EQ(undo(), "9000 10000 #2");
+
+    ASSERT_TRUE(Place(*Environment.House, { 12, 2, 4 }));
+    Edit->OnMapModified(); // without a step: undo takes it along
+    Map->SetAuthorResult(1000, 0);
+    ASSERT_TRUE(Place(*Environment.House, { 12, 2, 8 }));
+    Edit->KeepChange();
+    EXPECT_EQ(undo(), "9000 10000 #2");
 }
 
 // The editor, its file and the race have the same map, also where blocks were mixed in.

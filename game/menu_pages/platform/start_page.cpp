@@ -406,7 +406,7 @@ void CStartPage::HomePage_Open()
 {
     const CGameDrovaTitle* const title = CurrentGame().Title.Get();
     if (!title || title->MenuMainDrovalinkUrl.empty()) return;
-    if (!Menus.Part<CNetPages>().ShowNetPage(CNetPages::kHome, Widen(title->MenuMainDrovalinkUrl)))
+    if (!Menus.Part<CNetPages>().ShowNetPage(CNetPages::kHome, { Widen(title->MenuMainDrovalinkUrl), "" }))
         return Menus.Part<CMainPage>().ShowMainPage(); // no screen for it
     Menus.Part<CMainPage>().ResetMenuState();
     Menus.CurrentPage = EMenuPage::WebHome;

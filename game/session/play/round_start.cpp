@@ -54,7 +54,7 @@ SArrivals CountArrivals(CGameCtnNetwork& session)
         SGameNetMember& member = MemberOf(session, player);
         // Who has arrived watches until the round starts.
         if (player.PlaygroundRoundNum >= server.PlaygroundRoundNum)
-            arrivals.Any = true;
+            arrivals.Any = member.IsAwaited = true;
         else if (!player.ForcedSpectator && IsSyncState(player.State) && member.IsAwaited &&
                  player.ChallengeSequenceNumber == server.ChallengeSequenceNumber)
             arrivals.Missing.push_back(&member);

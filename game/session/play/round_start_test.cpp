@@ -70,6 +70,20 @@ TEST(RoundStart, WaitsForWhoPlaysTheSameMap)
     }
 }
 
+TEST(RoundStart, WaitsAgainForWhoIsInTimeAgain)
+{
+    CMachine host("host");
+    host.Host();
+    host.AddSilentPlayer("eve", 3);
+    auto& eve = static_cast<CGamePlayerInfo&>(*FindPlayerInfoById(*host, 3));
+    eve.State = kNetPreparing;
+    EXPECT_EQ(TimeToStart(host), 15100u);
+    eve.PlaygroundRoundNum = ServerOf(host).PlaygroundRoundNum + 1;
+    EXPECT_EQ(TimeToStart(host), 4000u);
+    EXPECT_EQ(TimeToStart(host), 15100u);
+    host->Server->Players.clear();
+}
+
 // Both start at the same round, soon after the later one has come.
 TEST(RoundStart, BringsPlayersTogether)
 {

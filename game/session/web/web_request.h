@@ -43,7 +43,8 @@ private:
     std::vector<CMwNodRef<CGameDrovaNetResource>> m_Touched;
 };
 
-// What a document names is fetched by the limits of its author.
+// What a document names is fetched by the limits of its author: the host that it comes from.
+SWebLimits GetLimitsOf(const CFastString& author, const CFastString& url);
 SWebLimits GetLimitsOf(const CGameDrovaNetResource& document, const CFastString& url);
 u32 GetExpiryTime(u32 seconds);           // of what is valid for so long from now on
 bool IsWebAddress(std::string_view text); // also of this computer

@@ -112,20 +112,24 @@ u32 GetExpiryTime(u32 seconds)
 
 SWebLimits GetLimitsOf(const CGameDrovaNetResource& document, const CFastString& url)
 {
-    const CFastString author = document.Content.IsFromOtherHost ? "" : ParseHttpUrl(document.Content.Url).Server;
+    return GetLimitsOf(document.Content.IsFromOtherHost ? "" : ParseHttpUrl(document.Content.Url).Server, url);
+}
+SWebLimits GetLimitsOf(const CFastString& author, const CFastString& url)
+{
     return GetStrangerLimits(IsPrivateHost(author), !author.empty() && EqualsNoCase(author, ParseHttpUrl(url).Server));
 }
 
-// The films of maps name pages.
-static SWebLimits GetFirstLimits(const CGameWebResources& web, ENetHttpContext context)
+// The films of maps name pages, and those name others. Where the player goes himself, nobody leads him back into his
+// own network.
+static SWebLimits GetFirstLimits(const CGameWebResources& web, const SGameDrovalinkHost::SRequest& request)
 {
     const CGameNetwork* const session = web.Downloads->App.Network.Get();
-    if (context != ENetHttpContext::InGame) return {};
-    return GetStrangerLimits(session && IsServerPrivate(*session));
+    if (request.Context == ENetHttpContext::InGame) return GetStrangerLimits(session && IsServerPrivate(*session));
+    return request.Author ? GetLimitsOf(*request.Author, ToUtf8(request.Url)) : SWebLimits{ .NoWayInside = true };
 }
 
 CGameWebRequest::CGameWebRequest(CGameWebResources& web, const SGameDrovalinkHost::SRequest& request)
-    : Context(request.Context), IsPageOnly(request.IsPageOnly), Limits(GetFirstLimits(web, request.Context)),
+    : Context(request.Context), IsPageOnly(request.IsPageOnly), Limits(GetFirstLimits(web, request)),
       Dialogs(request.HasDialogs ? web.Downloads->App.BasicDialogs : nullptr), Start(MwGetTime(EMwClock::Computer)),
       m_Web(web), m_CancelCount(web.GetCancelCount())
 {
@@ -285,7 +289,9 @@ CMwRoutineOf<SGameDrovalinkHost::SDocument> CGameWebResources::GetDrovaNetResour
         if (!request.IsOver()) co_await OpenResource(this, &request, resource);
         if (request.IsOver() || resource->Content.Kind != EDrovaNetKind::Redirect) break;
         address = XmlReadElementText(resource->Content.Document->FirstChildElement("redirect"));
-        request.Limits.NoPrivateAddress |= GetLimitsOf(*resource, address).NoPrivateAddress;
+        const SWebLimits limits = GetLimitsOf(*resource, address);
+        request.Limits.NoPrivateAddress |= limits.NoPrivateAddress;
+        request.Limits.NoCookies |= limits.NoCookies;
         request.Restore();
         if (address.empty()) request.Fail(kNoPage);
         if (redirections == kMaxRedirections) request.Fail(kNoPage, TranslateMessage(u"Too many redirections."));

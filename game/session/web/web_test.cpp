@@ -210,6 +210,40 @@ TEST_F(WebPages, AskNobodyWhoDidNotAsk)
     EXPECT_TRUE(Server.Web.TakeRequests().empty());
 }
 
+// What pages, titles and servers name leads into nobody's own network, but for what is there itself.
+TEST_F(WebPages, OfStrangersLeadNobodyHome)
+{
+    const auto opens = [&](const std::string& address, std::optional<CFastString> author) {
+        return bool(
+            Run(Web->GetDrovaNetResource({ .Url = FromUtf8(address), .Context = {}, .Author = std::move(author) }))
+                .Resource);
+    };
+    const std::pair<std::optional<CFastString>, bool> cases[] = {
+        { std::nullopt, true }, { "127.0.0.1", true },     { "192.168.1.1", true },
+        { "", false },          { "evil.example", false },
+    };
+    for (const auto& [author, isAllowed] : cases) {
+        SCOPED_TRACE(author.value_or("the player"));
+        const std::string page = "/" + author.value_or("his"), on = page + "/on";
+        Server.Files[page] = "<drovalink/>";
+        Server.Files[on] = "<redirect>" + GetUrl(page) + "</redirect>";
+        EXPECT_EQ(opens(GetUrl(on), author), isAllowed);
+        EXPECT_EQ(opens(GetUrl(page), author), isAllowed);
+    }
+
+    // The player goes to a public place, which sends him back.
+    const CScriptedWebServer proxy([](const std::string& request) {
+        const bool leadsOn = request.starts_with("GET http://evil.example/on");
+        return WebAnswer(leadsOn ? "302 Found" : "200 OK", leadsOn ? "" : "<drovalink/>",
+                         leadsOn ? "Location: http://192.168.1.1/reboot\r\n" : "");
+    });
+    setenv("http_proxy", proxy.GetUrl().c_str(), true);
+    EXPECT_TRUE(opens("http://evil.example/page", {}));
+    EXPECT_TRUE(opens("http://192.168.1.1/page", {}));
+    EXPECT_FALSE(opens("http://evil.example/on", {}));
+    unsetenv("http_proxy");
+}
+
 TEST_F(WebPages, FindAPageThatHasMoved)
 {
     HasNames();

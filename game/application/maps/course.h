@@ -1,0 +1,36 @@
+#pragma once
+
+#include "core/nod_link.h"
+#include "game/author_info.h"
+#include "game/map/catalog/collector_list.h"
+#include "game/map/medals.h"
+
+// What a map asks beside all that stands on it. Its editor changes this without a step of undo.
+struct SCourseRules {
+    SCourseRules() = default;
+    explicit SCourseRules(const CGameCtnChallenge& map);
+    bool operator==(const SCourseRules&) const = default;
+
+    CFastStringInt MapType;
+    u32 LapCount = 0;
+    CFastBuffer<CGameCtnCollectorList::SStock> Blocks; // that its players may use
+};
+
+// What has been reached on a course, and the identity that players' records know it by.
+class CCourseResults {
+public:
+    explicit CCourseResults(const CGameCtnChallenge& map);
+    void GiveBack(CGameCtnChallenge& map) const; // to the same course; not when its rules are other ones by now
+
+private:
+    SCourseRules m_Rules;
+    SMedalTimes m_Times;
+    u32 m_AuthorScore, m_TargetTime;
+    bool m_IsValidatedForScriptModes;
+    CMwNodRef<CGameCtnGhost> m_Run;
+    SGameCtnIdentifier m_Identifier;
+    CMwId m_TitleId;
+    SGameCtnAuthorInfo m_Author;
+    CMwNodLink<CSystemFid> m_File;
+    bool m_IsModified; // since it was saved with them: it gets others
+};
