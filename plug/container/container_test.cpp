@@ -164,8 +164,8 @@ TEST_F(Container, OfADamagedEntryTheWholeIsPutAside)
     cut.pop_back();
     glutton->Size = ~0u;
     const std::string greedy = ToFile(*glutton);
-    const auto zip = LoadNodRefFromFid<CPlugFileZip>(
-        Write("Red.zip", ZipOf({ { "a.Test.Kvz", cut }, { "b.Test.Kvz", greedy } })));
+    const auto zip =
+        LoadNodRefFromFid<CPlugFileZip>(Write("Red.zip", ZipOf({ { "a.Test.Kvz", cut }, { "b.Test.Kvz", greedy } })));
     ASSERT_TRUE(zip && zip->Install(&User(), true));
     CSystemFid* const entry = User().GetFidByPath(u"Red.zip\\a.Test.Kvz");
     std::u16string name;
