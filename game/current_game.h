@@ -29,7 +29,6 @@ struct SCurrentGame {
 
     bool IsServer = false; // nobody sits before it
     bool IsConnectedToMasterServer = false;
-    bool HasOnlineAccount = false;  // then content of players counts only when signed
     bool RefusesCustomData = false; // of other players
 
 private:

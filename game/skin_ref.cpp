@@ -2,7 +2,6 @@
 
 #include "core/archive_fields.h"
 #include "core/text/encode.h"
-#include "game/current_game.h"
 
 constexpr u8 kUnsigned = 0;
 
@@ -29,7 +28,7 @@ void SGameSkinRef::Archive(CClassicArchive& archive)
         DoFields(archive, Attachment->Text, Attachment->Checksum, Attachment->Key);
     }
     if (archive.IsWriting || size == 0) return;
-    if (key == kUnsigned && size == Checksum.size() && !CurrentGame().HasOnlineAccount) {
+    if (key == kUnsigned && size == Checksum.size() && !MustBeSigned()) {
         std::copy(bytes.begin(), bytes.end(), Checksum.begin());
         return;
     }

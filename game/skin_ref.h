@@ -13,8 +13,8 @@ struct SGameSkinAttachment {
     bool operator==(const SGameSkinAttachment&) const = default;
 };
 
-// A skin, horn or picture that a player has chosen. Who plays with an online account believes only those checksums that
-// the master server has signed.
+// A skin, horn or picture that a player has chosen. In games on the Internet who has an account believes only those
+// checksums that the master server has signed.
 struct SGameSkinRef {
     void Archive(CClassicArchive& archive); // as it travels
     bool operator==(const SGameSkinRef&) const = default;
@@ -22,6 +22,8 @@ struct SGameSkinRef {
     // Of the client of the master server, while there is one: false for what it did not sign.
     static inline bool (*s_RecoverSignedChecksum)(const CFastString& signedChecksum, u8 key,
                                                   SSha256* checksum) = nullptr;
+    static inline bool (*s_PlaysOnInternet)() = nullptr; // here, with an account
+    static bool MustBeSigned() { return s_PlaysOnInternet && s_PlaysOnInternet(); }
 
     CFastStringInt Name;
     SSha256 Checksum = {}; // all zero: none

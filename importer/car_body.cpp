@@ -17,25 +17,44 @@ namespace {
 
 CFastString Quote(const CPlugTree& part) { return '"' + CFastString(part.Name.GetText()) + '"'; }
 
+void AddToList(CFastString& list, const CFastString& name) { list += (list.empty() ? "" : ", ") + name; }
+
+CFastString GetName(const CPlugTree& part) { return GetVehiclePartName(part.Name).GetText(); }
+
 // "sFLWheel" and "@sFLWheel" are the "FLWheel" of the car.
-std::string_view GetPieceName(std::string_view part)
+CFastString GetPieceName(const CPlugTree& part)
 {
-    part.remove_prefix(part.starts_with('@'));
-    return part.substr(std::min<size_t>(part.size(), 1));
+    const CFastString name = GetName(part);
+    return name.substr(std::min<size_t>(name.size(), name.starts_with('@') ? 2 : 1));
+}
+
+const CPlugTree* FindPiece(const CPlugTree& car, std::string_view piece)
+{
+    const auto found = std::ranges::find(car.GetChilds(), piece, [](const auto& part) { return GetPieceName(*part); });
+    return found == car.GetChilds().end() ? nullptr : found->Get();
+}
+
+// What hangs below these is meant to move with them.
+bool IsMoving(const CPlugTree& part)
+{
+    const CFastString piece = GetPieceName(part);
+    return piece.ends_with("Wheel") || std::ranges::count(kVehiclePartNames, std::string_view(piece));
 }
 
 // Cars are made of what has no parent.
 void NoteHangingParts(CPlugTree& part)
 {
     CFastString names;
+    bool hasMoving = false;
     for (const CPlugTree* below : part.GetHierarchy()) {
         const bool isOfSeveralMaterials = !part.Visual && below->Name.GetText().starts_with(part.Name.GetText() + "_");
-        if (below != &part && !isOfSeveralMaterials) names += (names.empty() ? "" : ", ") + Quote(*below);
+        if (below != &part && !isOfSeveralMaterials) AddToList(names, Quote(*below));
+        hasMoving |= IsMoving(*below) && !below->GetChilds().empty();
     }
     if (!names.empty())
         Note("no car shows what hangs below " + Quote(part) + ": " + names +
              ". Clear their parents, and keep their places (in Blender, Object > Parent > Clear and Keep " +
-             "Transformation).");
+             "Transformation)." + (hasMoving ? " What shall move with \"sLDoor\" is then named \"dLDoor\"." : ""));
 }
 
 // What the game moves or lights, and the word by which artists may mean it under another name.
@@ -58,18 +77,18 @@ void NoteIdleParts(std::span<const CMwNodRef<CPlugTree>> parts)
 {
     for (const auto& [word, isPiece, names] : kWorkingParts) {
         const auto isNamed = [&](const CPlugTree& part, std::string_view name) {
-            const CFastString text = part.Name.GetText();
-            return isPiece ? GetPieceName(text) == name : text.starts_with(name);
+            return isPiece ? GetPieceName(part) == name : GetName(part).starts_with(name);
         };
-        CFastString missing;
+        CFastString missing, others;
         for (const std::string_view name : names)
             if (std::ranges::none_of(parts, [&](const auto& part) { return isNamed(*part, name); }))
-                missing += (missing.empty() ? "" : ", ") + CFastString(isPiece ? "s" : "").append(name);
-        if (missing.empty()) continue;
+                AddToList(missing, CFastString(isPiece ? "s" : "").append(name));
         for (const auto& part : parts)
-            if (FindWord(part->Name.GetText(), word) != std::string_view::npos &&
+            if (FindWord(part->Name.GetText(), word) != std::string_view::npos && !isNamed(*part, "LightFProj") &&
                 std::ranges::none_of(names, [&](std::string_view name) { return isNamed(*part, name); }))
-                Note(Quote(*part) + " is shown and does nothing. The car has no " + missing + '.');
+                AddToList(others, Quote(*part));
+        if (!missing.empty() && !others.empty())
+            Note("the car has no " + missing + ". If that is what these are meant for, rename them: " + others);
     }
 }
 
@@ -100,7 +119,7 @@ void CheckPart(const CPlugTree& part)
         Note(Quote(part) +
              " shows its inside: apply its scale, then recalculate its normals (in Blender, Mesh > Normals > " +
              "Recalculate Outside).");
-    if (!CFastString(part.Name.GetText()).ends_with("Wheel")) return;
+    if (!GetName(part).ends_with("Wheel")) return;
     const GmVec3 offset = Abs(part.Location.Transl - part.BBox.Center), half = part.BBox.HalfDiag;
     if (offset.y > half.y / 4 || offset.z > half.z / 4)
         Note(Quote(part) + " does not turn about its middle: set its origin there (in Blender, Object > Set Origin > " +
@@ -124,14 +143,15 @@ void CheckHinge(const TiXmlElement& part)
 
 bool LooksAlongZ(const CPlugTree& car)
 {
-    const auto find = [&](std::string_view piece) {
-        const auto found = std::ranges::find_if(
-            car.GetChilds(), [&](const auto& part) { return GetPieceName(part->Name.GetText()) == piece; });
-        return found == car.GetChilds().end() ? nullptr : found->Get();
-    };
-    const CPlugTree *const front = find("FLWheel"), *const rear = find("RLWheel");
+    const CPlugTree *const front = FindPiece(car, "FLWheel"), *const rear = FindPiece(car, "RLWheel");
     const GmVec3 half = car.BBox.HalfDiag;
     return half.z >= std::max(half.x, half.y) && (!front || !rear || front->BBox.Center.z >= rear->BBox.Center.z);
+}
+
+bool HasSidesSwapped(const CPlugTree& car)
+{
+    const CPlugTree *const left = FindPiece(car, "FLWheel"), *const right = FindPiece(car, "FRWheel");
+    return left && right && left->BBox.Center.x < right->BBox.Center.x;
 }
 
 } // namespace
@@ -149,6 +169,8 @@ void CheckCarBody(const CPlugSolid& solid)
     if (!LooksAlongZ(*car))
         Note("the car has to look along z, with y up. In Blender, let it look along -Y, and export Collada with "
              "\"Apply Global Orientation\", \"-Z\" forward and \"Y\" up, but .3ds with z up.");
+    else if (HasSidesSwapped(*car))
+        Note("\"sFLWheel\" is on the right: left and right are those of the driver.");
     for (const auto& part : car->GetChilds()) {
         NoteHangingParts(*part);
         CheckPart(*part);

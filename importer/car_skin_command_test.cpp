@@ -121,13 +121,40 @@ TEST(CarSkinCommand, TellsWhichPartsDoNothing)
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
     for (const char* note :
          { "no car shows what hangs below \"sBody\": \"sFLWheel\", \"sFRWheel\", \"sRLWheel\", \"sRRWheel\". Clear",
-           "\"sDoorL\" is shown and does nothing. The car has no sLDoor, sRDoor.",
-           "\"sFLLight\" is shown and does nothing. The car has no FLLight, FRLight, RLLight, RRLight.",
+           "the car has no sLDoor, sRDoor. If that is what these are meant for, rename them: \"sDoorL\"\n",
+           "the car has no FLLight, FRLight, RLLight, RRLight. If that is what these are meant for, rename them: "
+           "\"sFLLight\"\n",
            "\"sFLLight\" shows its inside", "Desc.xml : part \"sHood\" is left out", "Desc.xml : axis is left out",
            "Desc.xml : minangle is a number of radians", "Desc.xml : angle is left out",
            "the car has to look along z, with y up" })
         EXPECT_NE(program.Errors.find(note), std::string::npos) << note << "\n" << program.Errors;
     EXPECT_EQ(program.Errors.find("\"sBody\" shows its inside"), std::string::npos);
+}
+
+// As older cars have them, too.
+TEST(CarSkinCommand, TellsNothingOfPartsThatWork)
+{
+    for (const bool hasSidesSwapped : { false, true }) {
+        SSkinFolders program;
+        std::vector<S3dsTestMesh> boxes{ Make3dsBox("Skin", { -0.8f, -2, 0.2f }, { 0.8f, 2, 1 }) };
+        std::vector<S3dsTestNode> nodes{ { .Name = "Skin" } };
+        const auto add = [&](const char* name, float x, float y) {
+            const GmVec3 place{ hasSidesSwapped ? -x : x, y, 0.3f }, half{ 0.1f, 0.3f, 0.3f };
+            boxes.push_back(Make3dsBox(name, place - half, place + half));
+            boxes.back().Matrix = { { 1, 0, 0 }, { 0, 1, 0 }, { 0, 0, 1 }, place };
+            nodes.push_back({ .Name = name, .Id = u16(nodes.size()), .Positions = { place } });
+        };
+        add("WheelFLs", 0.8f, -1.2f);
+        add("WheelFRs", -0.8f, -1.2f);
+        add("WheelRLs", 0.8f, 1.2f);
+        add("WheelRRs", -0.8f, 1.2f);
+        add("LightFProj", 0, -2);
+        const std::vector<u8> car = Write3ds(boxes, nodes);
+        program.Write("Old/MainBody.3ds", { reinterpret_cast<const char*>(car.data()), car.size() });
+        EXPECT_EQ(program.Run({ "CarSkin", "Old", "MySkin" }), 0);
+        EXPECT_EQ(program.Errors.find("is on the right") != std::string::npos, hasSidesSwapped);
+        EXPECT_EQ(program.Errors.empty(), !hasSidesSwapped) << program.Errors;
+    }
 }
 
 TEST(CarSkinCommand, TellsOfPicturesThatNoCarWears)

@@ -5,6 +5,7 @@
 #include "core/text/format.h"
 #include "importer/notes.h"
 #include "platform/text.h"
+#include "system/paths.h"
 
 #include <filesystem>
 
@@ -64,6 +65,19 @@ SUnseenFiles DescribeUnseenFiles(std::u16string_view folder, const SFolderListin
     return unseen;
 }
 
+// Names end at the first dot. Of several sources, the second one is refused; from a later run it takes the first one's
+// place.
+static void NoteNamesake(std::u16string_view folder, const CFastStringInt& source)
+{
+    const CFastStringInt stem = PathStripAllExtensions(source), ending = PathGetLastExtension(source);
+    if (stem + ending == source) return;
+    const auto files = ListFiles(folder, stem + u".*").value_or(std::vector<CFastStringInt>());
+    for (const CFastStringInt& file : files)
+        if (file != source && PathGetLastExtension(file) == ending)
+            return Note(source + u" takes the place of what " + file +
+                        u" makes, as names end at the first dot: rename one of them.");
+}
+
 std::optional<std::vector<CFastStringInt>> FindSources(std::u16string_view folder, std::u16string_view pattern,
                                                        CCommandResult& result)
 {
@@ -75,6 +89,7 @@ std::optional<std::vector<CFastStringInt>> FindSources(std::u16string_view folde
         for (const CFastStringInt& line : *lines) isPattern ? result.FailAside(line) : Note(line);
     std::vector<CFastStringInt> names;
     for (const SFileEntry& file : listing->Files) names.push_back(file.Name);
+    if (names.size() == 1) NoteNamesake(folder, names[0]);
     return names;
 }
 

@@ -320,7 +320,6 @@ void CObjectImport::Run()
     const CNotePlace place(path);
     if (StringIntEndsWithNoCase(source->FileName, ".DAE"))
         Note("Collada files do not name their materials as items need it: export as FBX.");
-    if (const CSystemFid* former = m_Blocks->GetFidByPath(m_Stem + u".ObjectInfo.kvz")) NoteReplaced(*source, *former);
     CollectMaterials(collection);
     const CMwNodRef<CPlugMapObjectPhyModel> former = FindAnimationsOfTheGame(); // first: the old item needs memory, too
 

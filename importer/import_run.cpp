@@ -2,9 +2,7 @@
 
 #include "core/stream.h"
 #include "core/text/format.h"
-#include "importer/notes.h"
 #include "system/archive_nod.h"
-#include "system/paths.h"
 
 #include <algorithm>
 
@@ -35,14 +33,6 @@ bool CImportRun::ConvertTexture(CSystemFid& source, CSystemFid& target, const ST
     }
     if (!texture->IsDone) *error += texture->Error;
     return texture->IsDone;
-}
-
-void NoteReplaced(const CSystemFid& source, const CSystemFid& target)
-{
-    CFastStringInt name = source.FileName;
-    PathRemoveLastExtension(name);
-    if (name.find(u'.') != name.npos && target.Exists())
-        Note(u"It takes the place of the " + target.FileName + u" that is there: names end at the first dot.");
 }
 
 CFastStringInt DescribeException()

@@ -26,8 +26,5 @@ private:
 inline constexpr const char16_t* kNothingToShow =
     u"Nothing is left to show: there are no faces, or vertices within 3 mm of each other became one.";
 
-// Names end at the first dot: "Chair.v2.fbx" makes the same file as "Chair.v1.fbx" did. Tells so when there is one.
-void NoteReplaced(const CSystemFid& source, const CSystemFid& target);
-
 // The text for the exception that is being handled.
 CFastStringInt DescribeException();

@@ -107,7 +107,6 @@ CMwNodRef<CSystemFid> ImportSolid(CSystemFid& source, CSystemFids& folder, bool 
     const CNotePlace place(path);
     const CMwNodRef<CSystemFid> target =
         folder.GetOrCreateFidByPath(PathStripAllExtensions(source.FileName) + u".solid.kvz");
-    NoteReplaced(source, *target);
     CFastStringInt why;
     try {
         if (MakeSolid(source, *target, withMaterials, run, error, &why, kept)) return target;

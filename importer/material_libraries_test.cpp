@@ -31,6 +31,7 @@ TEST(LibraryMaterial, IsNamedByTheSourceMaterial)
     } cases[] = {
         { "_TDSN_Rock_grass", "TDSN", "Rock", ESurfaceId::Grass },
         { "__TDSN__Rock", "TDSN", "Rock", {} },
+        { "_TDSN_Rock_Grass.001", "TDSN", "Rock", ESurfaceId::Grass },
         { "_TDSN", "TDSN", "", {} },
         { "_", "", "", {} },
     };

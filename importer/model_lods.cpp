@@ -8,6 +8,7 @@
 #include "plug/model/model_mesh.h"
 
 #include <algorithm>
+#include <cctype>
 #include <charconv>
 #include <map>
 #include <optional>
@@ -45,7 +46,8 @@ bool HasUnreadLevel(std::string_view name)
     const size_t suffix = FindWord(name, kSuffix), lod = FindWord(name, "lod");
     if (lod == name.npos || (suffix != name.npos && IsNumberAt(name, name.find_first_not_of(" \t", suffix + 4))))
         return false;
-    return IsNumberAt(name, lod + 3) || IsNumberAt(name, lod + 4);
+    const bool beginsWord = lod == 0 || name[lod] == 'L' || !std::isalpha(u8(name[lod - 1])); // not as in "Explode1"
+    return beginsWord && (IsNumberAt(name, lod + 3) || IsNumberAt(name, lod + 4));
 }
 
 // One part may miss a level that others beside it have. Where none has both, one mesh stands for all of them afar.

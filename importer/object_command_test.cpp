@@ -273,7 +273,7 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
     const std::vector<u8> keyless = Write3ds({ moved }, { { .Name = "Moved" } });
     const std::vector<u8> bare = Write3ds({ moved }, {});
     artist.Write("Kyrel/Bare.3ds", { reinterpret_cast<const char*>(bare.data()), bare.size() });
-    write("Kyrel/Names.fbx", { part("Wall.LOD1"), part("Gate_LOD_1"), part("UCX_Wall"), part("_Gone"), part("Clod") });
+    write("Kyrel/Names.fbx", { part("Wall.LOD1"), part("Gate_LOD_1"), part("UCX_Wall"), part("_Gone") });
     write("Kyrel/Some.fbx", { part("Roof_LOD0"), part("Roof_LOD1"), part("Bell_LOD0"), part("Moon_LOD1") });
     artist.Write("Kyrel/Two.fbx", SArtist::MakeRock({ "_TDSN_A_Metal", "_TDSN_B" }));
     const std::vector<u8> moving = Write3ds({ moved }, { { .Name = "Moved", .Positions = { {}, { 5, 0, 0 } } } });
@@ -340,6 +340,8 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
             levels.back().Parents = { name };
         }
     }
+    levels.push_back(part("Explode1"));
+    levels.back().Materials = { "Grass" };
     write("Kyrel/Levels.fbx", levels);
     artist.Write("Kyrel/Icon/Levels.tga", MakeTga(64, 64));
     EXPECT_EQ(artist.Run({ "Object", "Kyrel/Levels.fbx" }), 0);

@@ -141,9 +141,12 @@ TEST(SolidCommand, GoesOnAfterAFileThatFails)
 
     Write(program, "c.2.3ds", box);
     EXPECT_EQ(program.Run({ "Solid", "c.2.3ds" }), 0);
-    EXPECT_NE(program.Errors.find("takes the place of the c.solid.kvz"), std::string::npos) << program.Errors;
+    EXPECT_NE(program.Errors.find("takes the place of what c.3ds makes"), std::string::npos) << program.Errors;
     EXPECT_EQ(program.Run({ "Solid", "c*.3ds" }), 1);
     EXPECT_NE(program.Output.find("c.solid.kvz holds another of these files already."), std::string::npos);
+    ASSERT_TRUE(remove(program.Folder.Host / "c.3ds"));
+    EXPECT_EQ(program.Run({ "Solid", "c.2.3ds" }), 0); // again, which is as it should be
+    EXPECT_EQ(program.Errors, "");
 }
 
 // Two squares whose corners are doubled where they meet. Damaged, they are turned by 90 degrees.

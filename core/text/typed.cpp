@@ -29,7 +29,9 @@ CFastStringInt CloseStyles(std::u16string_view text)
         const bool hasTarget =
             std::u16string_view(u"lhpLHP").find(code) != std::u16string_view::npos && text.substr(2).starts_with(u'[');
         const size_t end = hasTarget ? text.find_first_of(u"]\n") : text.npos;
-        take(end != text.npos && text[end] == u']' ? end + 1 : code ? 2 : 1);
+        const bool isWhole = end != text.npos && text[end] == u']';
+        take(isWhole ? end + 1 : code ? 2 : 1);
+        if (hasTarget && !isWhole) text.remove_prefix(1); // else it goes on to the next bracket
     }
     while (depth-- > 0) closed += u"$>";
     return closed;

@@ -293,12 +293,12 @@ CMwRoutine CGameFlow::WaitForWarning()
     while (!DiskWarning.IsIdle()) co_await NextFrame();
 }
 
-void CGameCtnApp::SetChallenge(CGameCtnChallenge* map)
+void CGameCtnApp::SetChallenge(CGameCtnChallenge* map, bool isEdited)
 {
     if (map == GetChallenge()) return;
     const CMwNodRef<CGameCtnChallenge> next = map;
     m_Map = nullptr; // first, for both may want one decoration
-    if (map) m_Map = std::make_unique<CRunningMap>(*this, *map);
+    if (map) m_Map = std::make_unique<CRunningMap>(*this, *map, isEdited);
 }
 
 CMwNodRef<CGameCtnChallengeParameters> CGameCtnApp::NewChallengeParameters() const

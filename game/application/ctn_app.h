@@ -81,7 +81,7 @@ class CGameCtnApp : public CGameApp {
 
     // The current map. It is started when it is set, and ends with its scene when another one is, or null:
     // game/application/maps/running_map.h
-    void SetChallenge(CGameCtnChallenge* map);
+    void SetChallenge(CGameCtnChallenge* map, bool isEdited = false);
     CGameCtnChallenge* GetChallenge() const;
     virtual void CreateChallengeScene(); // in the place of one that stands
     virtual void DestroyChallengeScene();

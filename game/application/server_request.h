@@ -37,6 +37,8 @@ public:
     virtual CMwRoutineOf<SGameServerScriptSettings> GetScriptSettings() = 0; // of the server that the player is on
     virtual const CGameAvatar* FindAvatarOfPlayer(const CFastString& login) const = 0; // null: he has none
     virtual const SGameCtnMapOverrides* GetMapOverrides() const { return nullptr; }    // of its server; null: none
+    // What the map of its server needs. Null: he is nobody's guest.
+    virtual const std::vector<CMwNodRef<CSystemPackDesc>>* GetToldContents() const { return nullptr; }
 
 protected:
     ~SGameOnlineGame() = default;

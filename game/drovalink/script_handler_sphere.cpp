@@ -85,6 +85,12 @@ void CGameScriptHandlerDrovaSphere::SetSubPageUrl(const CFastStringInt& url)
     overlay->SetTavokLiveSubPage(address);
 }
 
+void CGameScriptHandlerDrovaSphere::SubPageReload() // whoever has named it
+{
+    CGameSystemOverlay* const overlay = m_Host.GetSystemOverlay();
+    if (overlay) overlay->SetTavokLiveSubPage(SPageAddress(overlay->GetTavokLiveSubPageAddress()));
+}
+
 CGameDrovalinkPage* CGameScriptHandlerDrovaSphere::GetSubPage() const
 {
     const CGameSystemOverlay* const overlay = m_Host.GetSystemOverlay();

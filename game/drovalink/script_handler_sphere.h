@@ -59,7 +59,7 @@ private:
     bool GetAddsPlayerInfos() const { return s_AddsPlayerInfos; }
     void SetAddsPlayerInfos(const bool& adds) { s_AddsPlayerInfos = adds; }
     CGameDrovalinkPage* GetSubPage() const;
-    void SubPageReload() { SetSubPageUrl(GetSubPageUrl()); }
+    void SubPageReload();
 
     const bool m_IsOfProgram;
     // Others change nothing for good. Empty: they have left it alone.

@@ -12,6 +12,13 @@
 
 #include <algorithm>
 
+bool IsOfMapItems(const CSystemFid& file)
+{
+    const CSystemFids* const folder = CSystemEngine::s_Instance->GetFolderByPath(kFolderOfMapItems);
+    const CSystemFids* const own = file.GetMaster().Folder;
+    return folder && own && folder->IsAncestorOrSelfOf(*own);
+}
+
 CMwNod* GetStaticModel(const CGameCtnObjectInfo& item)
 {
     CMwNod* const model = item.VisModelStatic.Get();

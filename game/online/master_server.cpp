@@ -58,6 +58,10 @@ CGameMasterServer::CGameMasterServer()
         const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
         return server && server->DecryptToken(signedChecksum, key, checksum);
     };
+    SGameSkinRef::s_PlaysOnInternet = [] {
+        const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
+        return server && server->IsOnlineAccount && server->IsPlayingOnline;
+    };
     m_Update =
         &CMwCmdBufferCore::s_Instance->GetBuffer(kMomentReceive).AddFastCall(MwBind<&CGameMasterServer::Update>(*this));
 }
@@ -66,7 +70,9 @@ CGameMasterServer::~CGameMasterServer()
 {
     m_Update->Stop();
     CGameMasterServer::Shutdown();
-    if (CurrentGame().MasterServer.Get() == this) SGameSkinRef::s_RecoverSignedChecksum = nullptr;
+    if (CurrentGame().MasterServer.Get() != this) return;
+    SGameSkinRef::s_RecoverSignedChecksum = nullptr;
+    SGameSkinRef::s_PlaysOnInternet = nullptr;
 }
 
 // Nobody is called any more. Who still looks at his request sees that it was cancelled.
@@ -88,7 +94,7 @@ void CGameMasterServer::Shutdown()
 void CGameMasterServer::EndSession()
 {
     IsEnabled = IsConnected = IsClosing = IsOnlineAccount = IsPreparedForPlaying = false;
-    CurrentGame().IsConnectedToMasterServer = CurrentGame().HasOnlineAccount = false;
+    CurrentGame().IsConnectedToMasterServer = false;
     Session = "1";
     RequestCipher = nullptr;
     ClearKeys();

@@ -289,16 +289,23 @@ TEST_F(GameMasterServer, BelievesWhatTheServerSigned)
         "cd " + folder.Host.string() + " && openssl pkeyutl -sign -keyform DER -inkey key -in checksum -out signed";
     ASSERT_EQ(std::system(command.c_str()), 0);
     const CFastString token = Base64Encode(folder.Read("signed"));
-    const auto receive = [&] {
+    const auto arrives = [](SGameSkinRef skin) {
         CClassicBufferMemory buffer;
         CClassicArchive writer(buffer, CClassicArchive::Writes), reader(buffer, CClassicArchive::Reads);
-        SGameSkinRef skin{ .Name = u"one.zip", .SignedChecksum = token, .SignatureKeyIndex = 7 }, received;
+        SGameSkinRef received;
         skin.Archive(writer);
         buffer.SetPosition(0);
         received.Archive(reader);
         return received.Name == u"one.zip" && received.Checksum[0] == 0x77;
     };
+    const auto receive = [&] {
+        return arrives({ .Name = u"one.zip", .SignedChecksum = token, .SignatureKeyIndex = 7 });
+    };
     EXPECT_TRUE(receive());
+    for (const bool isOnInternet : { false, true }) { // else nobody would see what he has painted himself
+        Client->IsPlayingOnline = isOnInternet;
+        EXPECT_EQ(arrives({ .Name = u"one.zip", .Checksum = { 0x77 } }), !isOnInternet);
+    }
 
     const CFastString list = "AAAA\n" + token + '\n';
     const SSha256 digest = ComputeSha256(list);

@@ -117,7 +117,7 @@ static CSystemPackDesc* FindPack(const SGameSkinRef& skin)
 {
     constexpr u32 kVehicleSkin = 6;
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    CSystemPackDesc* const pack = packs ? packs->GetOrCreatePackDesc(skin.Checksum, skin.Name) : nullptr;
+    CSystemPackDesc* const pack = packs ? packs->GetMeantPackDesc(skin.Checksum, skin.Name, {}) : nullptr;
     if (pack) pack->Kind = kVehicleSkin;
     return pack;
 }
@@ -277,10 +277,9 @@ void CGamePlayerInfo::ArchiveTagsPack(CClassicArchive& archive)
 
 bool CGamePlayerInfo::HidesCustomData() const { return CustomDataDeactivated || CurrentGame().RefusesCustomData; }
 
-// Among players with accounts the master server has signed what they show.
 bool CGamePlayerInfo::IsTrusted(const SGameSkinRef& skin) const
 {
-    return !CurrentGame().HasOnlineAccount || (PlaysOnInternet && skin.SignatureKeyIndex != 0);
+    return !SGameSkinRef::MustBeSigned() || (PlaysOnInternet && skin.SignatureKeyIndex != 0);
 }
 
 void CGamePlayerInfo::CheckAvatar()

@@ -204,7 +204,7 @@ TEST(PlayerInfo, ShowsOnlyWhatItMay)
         return ToUtf8(names);
     };
     EXPECT_EQ(received({}), "Mine.zip|Mine.zip|Mine.zip|Mine.zip");
-    CurrentGame().HasOnlineAccount = true; // only for those who play on the Internet, too
+    SGameSkinRef::s_PlaysOnInternet = [] { return true; }; // only for those who do so, too
     EXPECT_EQ(received({}), "|Mine.zip|Mine.zip|Mine.zip");
     player.PlaysOnInternet = true;
     EXPECT_EQ(received({}), "Mine.zip|Mine.zip|Mine.zip|Mine.zip");
@@ -221,6 +221,7 @@ TEST(PlayerInfo, ShowsOnlyWhatItMay)
     PlayerServices.OtherSkins = { forced };
     EXPECT_EQ(received({}), "|Forced.zip|Forced.zip|Forced.zip");
     SGameSkinRef::s_RecoverSignedChecksum = nullptr;
+    SGameSkinRef::s_PlaysOnInternet = nullptr;
 }
 
 TEST(PlayerInfo, MakesLoginsForThoseWithoutAccount)

@@ -3,6 +3,7 @@
 #include "control/lookup.h"
 #include "control/text/text_edition.h"
 #include "core/members/member_path.h"
+#include "core/text/typed.h"
 #include "game/application/ctn_app.h"
 #include "game/application/profiles/local_scores.h"
 #include "game/application/settings.h"
@@ -81,15 +82,15 @@ void CPlaygroundChat::FoldUnfold()
 
 // What was said.
 
-// Links go on until they end: the next line is somebody else's.
+// Links and kept looks go on until they end: the next line is somebody else's.
 static CFastStringInt MakeChatLine(const CFastStringInt& said)
 {
     constexpr size_t kLongest = 512;
-    CFastStringInt line = said.substr(0, kLongest);
+    CFastStringInt line = CloseStyles(said.substr(0, kLongest));
     SPlugFontTextState state;
     for (std::u16string_view rest = line; state.TakeCharacter(rest);) {
     }
-    if (state.Link) line += u" $l"; // the line may end with half a code, which takes the blank
+    if (state.Link) line += u"$l";
     return line;
 }
 

@@ -70,22 +70,27 @@ bool CGameScriptHandlerPlaygroundInterface::HasClick() const { return !GetPage()
 
 void CGameScriptHandlerPlaygroundInterface::BeforeScriptRun()
 {
+    const CGamePlayerInfo* const player = GetLocalPlayerInfo();
+    m_FormerTeam = player ? player->PlaygroundTeamRequested : 0;
     m_WasSpectator = GetUI() && GetUI()->GetValues().ForceSpectator;
 }
 
 void CGameScriptHandlerPlaygroundInterface::AfterScriptRun()
 {
+    CGamePlayerInfo* const player = GetLocalPlayerInfo();
     CGamePlaygroundUIConfig* const ui = GetUI();
-    if (ui && ui->GetValues().ForceSpectator && !m_WasSpectator && !HasClick())
-        ui->Set<&SGameUIValues::ForceSpectator>(false);
+    const bool isOfOtherTeam = player && player->PlaygroundTeamRequested != m_FormerTeam;
+    const bool isTakenOut = ui && ui->GetValues().ForceSpectator && !m_WasSpectator;
+    if (!isOfOtherTeam && !isTakenOut) return;
+    const bool isWanted = HasClick();
+    if (isOfOtherTeam && isWanted) player->MarkChanged(); // it is sent
+    if (isOfOtherTeam && !isWanted) player->PlaygroundTeamRequested = m_FormerTeam;
+    if (isTakenOut && !isWanted) ui->Set<&SGameUIValues::ForceSpectator>(false);
 }
 
 void CGameScriptHandlerPlaygroundInterface::JoinTeam(u32 team) const
 {
-    CGamePlayerInfo* const player = GetLocalPlayerInfo();
-    if (!player || !HasClick()) return;
-    player->PlaygroundTeamRequested = team;
-    player->MarkChanged(); // it is sent
+    if (CGamePlayerInfo* const player = GetLocalPlayerInfo()) player->PlaygroundTeamRequested = team;
 }
 
 // Not over what others ask the player.

@@ -36,5 +36,6 @@ private:
 
     const CMwNodLink<CGamePlayground> m_Playground;
     CGameTask m_MapCard;
-    bool m_WasSpectator = false; // forced by the mode, or after a click
+    u32 m_FormerTeam = 0;        // before the script runs
+    bool m_WasSpectator = false; // likewise: forced by the mode, or after a click
 };

@@ -405,6 +405,7 @@ TEST_F(Playground, PagesTakeNobodyOutOfHisRace)
     manager.GetUIAll().AddLayer(layer);
     const std::pair<const char*, std::function<bool()>> wishes[] = {
         { "JoinTeam2();", [&] { return Player->PlaygroundTeamRequested == 2; } },
+        { "LocalPlayerInfo.PlaygroundTeamRequested = 1;", [&] { return Player->PlaygroundTeamRequested == 1; } },
         { "UI.ForceSpectator = True;", [&] { return Running.IsSpectating(*Running.GameTerminals[0]); } },
     };
     for (const auto& [wish, isFulfilled] : wishes) {
@@ -586,8 +587,9 @@ TEST(PlaygroundChat, ShowsTheNewestLines)
 // Else what the host says next leads where a guest wants, or seems to be said by him.
 TEST(PlaygroundChat, EndsCodesWithTheirLine)
 {
-    for (const char16_t* said : { u"$l[http://h.x]look", u"$l[http://h.x]look$", u"$h[http://h.x", u"look$" }) {
-        const std::vector<CFastStringInt> lines = { u"[$<Host$>] hello", said };
+    for (const char16_t* said :
+         { u"$l[http://h.x]look", u"$l[http://h.x]look$", u"$h[http://h.x", u"look$", u"$l[http://h.x]look$<$l" }) {
+        const std::vector<CFastStringInt> lines = { u"[$<Host$>] hello", u"look$>", said };
         u32 scroll = 0;
         const CFastStringInt page = MakeChatPage(lines, &scroll);
         CFastStringInt shown;

@@ -17,7 +17,7 @@ static SGameSkinRef FindSkin(SStoredSkin& stored)
     CSystemPackDesc* const pack = FindOwnContent(stored.Checksum, stored.Name);
     if (!pack) return {};
     if (pack->Checksum == SSha256()) pack->SetChecksum(stored.Checksum);
-    if (pack->GetFid()) stored.Checksum = pack->Checksum;
+    if (pack->GetFid()) stored.Checksum = pack->TakeChecksum();
     return { .Name = pack->Name, .Checksum = pack->Checksum };
 }
 

@@ -197,6 +197,11 @@ const SGameCtnMapOverrides* CGameCtnNetwork::GetMapOverrides() const
     return IsHosting ? ForcedContent.get() : ServerOverrides.get();
 }
 
+const std::vector<CMwNodRef<CSystemPackDesc>>* CGameCtnNetwork::GetToldContents() const
+{
+    return MapContent->GetTold();
+}
+
 void CGameCtnNetwork::OnRoundStarted() { m_RoundStart = CMwCmdBufferCore::s_Instance->Timer.NowMs; }
 
 void CGameCtnNetwork::OnRoundEnded()

@@ -133,6 +133,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     const std::unique_ptr<CGameMapList> Maps;
     // What maps wear and play: on own servers what tools have forced upon them, else what the server says.
     const SGameCtnMapOverrides* GetMapOverrides() const override;
+    const std::vector<CMwNodRef<CSystemPackDesc>>* GetToldContents() const override;
     std::shared_ptr<const SGameCtnMapOverrides> ForcedContent, ServerOverrides; // null: none
     const std::unique_ptr<CGameMapExchange> MapFile;
     const std::unique_ptr<CGameMapContent> MapContent;

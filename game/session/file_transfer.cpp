@@ -43,6 +43,26 @@ void CGameNetFileTransfer::ForgetPlayer(u8 playerId)
 
 static u32 Less(u32 all, u32 taken) { return all - std::min(all, taken); }
 
+// A guest's game comes first: once his line has become slow, little is sent for a while. But a long line is always
+// slow, and all others wait for his skin.
+u32 CGameNetFileTransfer::LimitForGame(u32 upload)
+{
+    constexpr u32 kShare = 8, kLeast = 2000; // bytes a second
+    if (!m_Session.IsInNetworkGame || m_Session.IsHosting) {
+        m_UsualPing = -1;
+        return upload;
+    }
+    const s32 ping = m_Session.Client->TimeSync.GamePing;
+    if (ping >= 0 && (m_UsualPing < 0 || ping < m_UsualPing)) m_UsualPing = ping;
+    const s32 delay = ping - m_UsualPing;
+    if (delay >= 80) {
+        m_PauseStart = GetNow();
+        m_Pause = delay >= 200 ? 60'000 : 15'000;
+    }
+    if (GetNow() - m_PauseStart >= m_Pause) m_Pause = 0;
+    return m_Pause == 0 ? upload : std::max(upload / kShare, kLeast);
+}
+
 void CGameNetFileTransfer::UpdateBudget()
 {
     const CGameNetServer& server = *m_Session.Server;
@@ -59,16 +79,7 @@ void CGameNetFileTransfer::UpdateBudget()
         upload = Less(uploadRate, Less(sent, GetSendingSize()) + kMargin);
     }
     IsEmissionSaturated = server.GetWaiting().Bytes + client.GetWaiting().Bytes != 0;
-    if (m_Session.IsInNetworkGame && !m_Session.IsHosting) { // players come first
-        const s32 ping = client.TimeSync.GamePing;
-        const u32 pause = ping >= 200 ? 60'000 : ping >= 80 ? 15'000 : 0;
-        if (pause != 0) {
-            m_PauseStart = GetNow();
-            m_Pause = pause;
-        }
-        if (GetNow() - m_PauseStart >= m_Pause) m_Pause = 0;
-        if (m_Pause != 0) upload = 0;
-    }
+    upload = std::min(upload, LimitForGame(upload));
     SetReceiveBandwidthLimit(download);
     SetSendBandwidthLimit(IsEmissionSaturated ? 0 : upload);
     Update();

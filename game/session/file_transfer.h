@@ -20,6 +20,9 @@ class CGameNetFileTransfer : public CNetFileTransfer {
     void UpdateBudget();
 
 private:
+    u32 LimitForGame(u32 upload);
+
     CGameNetwork& m_Session;
     u32 m_PauseStart = 0, m_Pause = 0; // ms: the game was late
+    s32 m_UsualPing = -1;              // ms, of this visit: the best
 };

@@ -26,10 +26,10 @@ protected:
         NetSettings = {};
     }
 
-    void Run(int frames)
+    void Run(int frames, u32 ms = 20)
     {
         while (frames--)
-            for (SNetPlayer<>* player : { &Host, &Guest }) player->Machine.Frame(20);
+            for (SNetPlayer<>* player : { &Host, &Guest }) player->Machine.Frame(ms);
     }
 
     SNetPlayer<> Host{ "host", 2 }, Guest{ "ada", 3 };
@@ -69,6 +69,21 @@ TEST_F(GameTransfers, WhatThePlayersLackComesByItself)
     for (int i = 0; i < 20000 && !wanted.GetFid(); ++i) Run(1);
     ASSERT_TRUE(wanted.GetFid());
     EXPECT_TRUE(Guest.Files.Disk.Read("user/Cache/" + ToNarrow(wanted.GetFid()->FileName)) == content);
+}
+
+// Nobody else has his skin. The game still comes first.
+TEST_F(GameTransfers, AlsoWhoIsFarAwayGivesWhatHeHas)
+{
+    Guest.Files.Disk.Write("user/Skins/a.tga", "red");
+    Guest.Packs->GetPackDescForFid(*Guest.Files->GetFidByPath(u":user:\\Skins\\a.tga"));
+    const auto isFar = [&] { return Guest.Machine->Client->TimeSync.GamePing >= 80; };
+    for (int i = 0; i < 1000 && !isFar(); ++i) Run(1, 100);
+    ASSERT_TRUE(isFar());
+    CSystemPackDesc& wanted = *Host.Packs->GetOrCreatePackDesc(ComputeSha256("red"), u"Skins\\a.tga");
+    Host.Machine.Do([&] { Host.Packs->RequestFid(&wanted, ".", 0xFFFFFFFF); });
+    for (int i = 0; i < 300 && !wanted.GetFid(); ++i) Run(1, 100);
+    EXPECT_TRUE(wanted.GetFid());
+    EXPECT_TRUE(isFar());
 }
 
 // However often he moves: else one player could take all places that transfers have.

@@ -326,16 +326,25 @@ std::vector<const S3dsObject*> FindObjects(const std::vector<S3dsNode>& nodes, c
 
 // Blender writes pivots that stand in the scene, where each mesh has its place. In files of other programs they stand
 // in the mesh.
-bool HasPivotsInScene(const std::vector<S3dsNode>& nodes, const std::vector<const S3dsObject*>& shown)
+bool HasPivotsInScene(const std::vector<S3dsNode>& nodes, const std::vector<u32>& parents,
+                      const std::vector<const S3dsObject*>& shown)
 {
-    bool hasSome = false;
+    const auto isAt = [](const GmVec3& pivot, const GmVec3& place) {
+        return Length(pivot - place) <= 1e-4f * Length(pivot);
+    };
+    bool hasSome = false, hasSomeBelow = false, areBelow = true;
     for (u32 i = 0; i < nodes.size(); ++i) {
-        if (!shown[i] || nodes[i].ParentId != kNoNode) continue;
-        const GmVec3 pivot = ToEngineAxes(nodes[i].Pivot);
-        if (!(Length(pivot - shown[i]->Location.Transl) <= 1e-4f * Length(pivot))) return false;
-        hasSome |= pivot != GmVec3();
+        if (!shown[i]) continue;
+        const GmVec3 pivot = nodes[i].Pivot;
+        if (parents[i] != kRoot) {
+            areBelow &= isAt(pivot, nodes[parents[i]].Pivot + nodes[i].Position);
+            hasSomeBelow |= pivot != GmVec3();
+        } else if (nodes[i].ParentId == kNoNode) {
+            if (!isAt(ToEngineAxes(pivot), shown[i]->Location.Transl)) return false;
+            hasSome |= pivot != GmVec3();
+        }
     }
-    return hasSome;
+    return hasSome || (hasSomeBelow && areBelow); // the topmost often stand at the scene's origin, which tells nothing
 }
 
 // Takes the places of the parent and leaves those of the node.
@@ -415,7 +424,7 @@ try {
     const std::vector<u32> parents = FindParents(nodes);
     const std::vector<const S3dsObject*> shown = FindObjects(nodes, objects);
     std::vector<CMwNodRef<CPlugModelTree>> trees(nodes.size());
-    std::vector<S3dsPlaces> places(nodes.size(), { .HasPivotsInScene = HasPivotsInScene(nodes, shown) });
+    std::vector<S3dsPlaces> places(nodes.size(), { .HasPivotsInScene = HasPivotsInScene(nodes, parents, shown) });
     if (!objects.empty() && std::ranges::none_of(shown, [](const S3dsObject* object) { return object != nullptr; }))
         Note("It shows none of its meshes, as it has no key frames: in Blender, tick \"Animation\" in the export.");
     std::vector<u32> line; // a node, then those that hold it

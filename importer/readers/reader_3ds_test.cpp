@@ -115,8 +115,13 @@ TEST(Reader3ds, MovesMeshesByTheirKeys)
 // As modellers write them: the vertices stand where one sees them, and keys count from the node above.
 TEST(Reader3ds, MeshesBelowOthersStayWhereTheFileHasThem)
 {
-    const GmVec3 origins[] = { { 10, 0, 0 }, { 10, 20, 0 }, { 10, 20, 30 } }, size{ 1, 2, 3 }, pivot{ 1, 1, 1 };
-    for (const bool isBelowCamera : { false, true }) {
+    enum EFile { kPlain, kBelowCamera, kOfBlender };
+    for (const EFile file : { kPlain, kBelowCamera, kOfBlender }) {
+        GmVec3 origins[] = { { 10, 0, 0 }, { 10, 20, 0 }, { 10, 20, 30 } }, size{ 1, 2, 3 }, pivot{ 1, 1, 1 };
+        if (file == kOfBlender) { // whose pivots stand in the scene: the first at its origin
+            pivot = {};
+            for (GmVec3& origin : origins) origin.x -= 10;
+        }
         std::vector<S3dsTestMesh> boxes;
         Nodes nodes;
         for (u16 i = 0; i < 3; ++i) {
@@ -124,10 +129,10 @@ TEST(Reader3ds, MeshesBelowOthersStayWhereTheFileHasThem)
             boxes.push_back(Make3dsBox(name, origins[i], origins[i] + size));
             boxes[i].Matrix = { { 1, 0, 0 }, { 0, 1, 0 }, { 0, 0, 1 }, origins[i] - pivot };
             nodes.push_back(NodeOf(name.c_str(), i, u16(i - 1)));
-            nodes[i].Pivot = pivot;
+            nodes[i].Pivot = file == kOfBlender ? origins[i] : pivot;
             nodes[i].Positions = { i ? origins[i] - origins[i - 1] : origins[0] };
         }
-        if (isBelowCamera) { // whose turn counts for the keys, and is not among its own
+        if (file == kBelowCamera) { // whose turn counts for the keys, and is not among its own
             nodes[0].Parent = 99;
             nodes[0].Positions = { { 0, 0, -10 } };
         }

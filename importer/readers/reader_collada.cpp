@@ -112,12 +112,11 @@ void SetFlatNormals(CPlugModelMesh& mesh, u32 place)
     std::fill_n(&lists.Normals[place], 3, flat);
 }
 
-void NoteLeftOut(std::string_view name, std::string_view advice)
+void NoteLeftOut(const CFastString& what)
 {
-    Note(CFastString("Nodes without their \"").append(name).append("\": ").append(advice));
+    Note(what + " left out: export matrices (in Blender, \"Transform\" has to be \"Matrix\"), or apply rotations and " +
+         "scales before.");
 }
-constexpr std::string_view kExportMatrices =
-    "export matrices (in Blender, \"Transform\" has to be \"Matrix\"), or apply rotations and scales before.";
 
 // False for joints, cameras, lights, and what holds these.
 bool IsPlace(const TiXmlElement* element)
@@ -424,19 +423,19 @@ bool CColladaReader::ReadFloats(const TiXmlElement* element, std::array<float, C
 void CColladaReader::NoteSkipped(const TiXmlElement* node)
 {
     if (m_Animated.contains(GetAttribute(node, "id")))
-        Note("Its key frames are left out, and Blender leaves the scene in the last one: set the frame that it shall "
-             "show, then export without \"Include Animations\".");
+        Note("Its key frames are left out: set the frame that it shall show (Blender's export has left the last one), "
+             "then export without animations.");
     ForEach(node, "scale", [&](const TiXmlElement* scale) {
         if (std::array<float, 3> v; ReadFloats(scale, &v) && v != std::array{ 1.f, 1.f, 1.f })
-            NoteLeftOut("scale", kExportMatrices);
+            NoteLeftOut("The scales of nodes are");
     });
     const TiXmlElement* const instance = node->FirstChildElement("instance_geometry");
     if (instance && instance->NextSiblingElement("instance_geometry"))
-        NoteLeftOut("second instance_geometry", "give each mesh a node of its own.");
+        Note("Only the first mesh of a node is shown: give each a node of its own.");
     const TiXmlElement* const first = node->FirstChildElement("rotate");
     ForEach(node, "rotate", [&](const TiXmlElement* rotate) {
         if (std::array<float, 4> v; rotate != first && ReadFloats(rotate, &v) && v[3] != 0)
-            NoteLeftOut("rotate after the first one", kExportMatrices);
+            NoteLeftOut("All but the first rotation of a node is");
     });
 }
 
@@ -459,7 +458,9 @@ CMwNodRef<CPlugModelTree> CColladaReader::ReadNode(const TiXmlElement* element)
         tree->Location.SetFromAxes({ m[0], m[4], m[8] }, { m[1], m[5], m[9] }, { m[2], m[6], m[10] });
         tree->Location.Transl = { m[3], m[7], m[11] };
         if (m_Unit != 1 && tree->Location.Transl != GmVec3())
-            NoteLeftOut("unit of matrix", "let the scene's unit be 1 m (in Blender, \"Unit Scale\" 1).");
+            Note(Format("Its nodes stand %.3g times too %s the origin, as its unit is %g m: export in metres",
+                        m_Unit < 1 ? 1 / m_Unit : m_Unit, m_Unit < 1 ? "far from" : "close to", m_Unit) +
+                 " (in Blender, scale all about the scene's origin by its \"Unit Scale\", then set that to 1).");
     }
 
     if (const TiXmlElement* instance = element->FirstChildElement("instance_geometry")) {
@@ -473,10 +474,10 @@ CMwNodRef<CPlugModelTree> CColladaReader::ReadNode(const TiXmlElement* element)
         }
     }
     if (element->FirstChildElement("instance_controller"))
-        NoteLeftOut("instance_controller",
-                    "apply skeletons before the export (in Blender, Object > Apply > Visual Geometry to Mesh).");
+        Note("What skeletons move is left out: apply them before the export (in Blender, Object > Apply > Visual "
+             "Geometry to Mesh).");
     if (element->FirstChildElement("instance_node"))
-        NoteLeftOut("instance_node", "make meshes of the instances before the export.");
+        Note("Instances of nodes are left out: make meshes of them before the export.");
     ForEach(element, "node", [&](const TiXmlElement* node) { tree->AddChild(ReadNode(node).Get()); });
     if (tree->LodMeshes.empty() && tree->Childs.empty()) {
         if (IsPlace(element))

@@ -149,7 +149,9 @@ void NoteLeftOut(const CFbxScene& scene)
     if (const double unit = scene.GetSetting("UnitScaleFactor", 100); std::fabs(unit - 100) > 0.01)
         Note(Format("All is %.3g times too %s, as its unit is %g cm: export in metres.",
                     unit < 100 ? 100 / unit : unit / 100, unit < 100 ? "large" : "small", unit) +
-             " In Blender, \"Apply Scalings\" has to be \"FBX Units Scale\", and the scene's \"Unit Scale\" 1.");
+             " In Blender's export, \"Apply Scalings\" has to be \"FBX Units Scale\", \"Apply Unit\" off, and "
+             "\"Scale\" the "
+             "\"Unit Scale\" of the scene, which is mostly 1.");
     if (scene.GetSetting("UpAxis", 1) != 1) Note("It lies on its side: export with y up.");
 }
 

@@ -332,7 +332,7 @@ CNetFileTransferDownload* CNetFileTransfer::CreateDownload(CSystemPackDesc& desc
     const CSystemConfig::STransfer& switches = GetSwitches(desc);
     const bool hasFile = desc.GetFid() && desc.GetFid()->Exists(), hasUrl = !desc.Url.empty();
     const bool mayUseUrl = IsLocatorsEnabled() && switches.Locators;
-    if (desc.HasMarkerChecksum() || (desc.Checksum == SSha256() && !hasUrl)) return nullptr;
+    if (desc.IsKnownByPlace() || (desc.Checksum == SSha256() && !hasUrl)) return nullptr;
     desc.IsValid |= !(mayUseUrl && hasUrl && hasFile); // else its address may have a newer one
     const CMwNodRef<CNetFileTransferDownload> download(
         new CNetFileTransferDownload(*this, desc, NextId(&s_LastId, [this](u16 id) {

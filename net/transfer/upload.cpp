@@ -226,6 +226,7 @@ void CNetFileTransferUpload::ReleaseChannels()
     Manager.ReleaseSendChannels(*this);
     m_Blocks.clear();
     m_File.Close();
+    m_Unpacked = nullptr;
 }
 
 void CNetFileTransferUpload::WaitInQueue(u32 duration)
@@ -336,6 +337,17 @@ void CNetFileTransferUpload::CountReadError(SBlock& block)
     if (++block.Try > NetTransferParams.MaxReadTries) ForceCancel = true;
 }
 
+// An archive gives its files whole. On the disk another one may lie at the same place.
+void CNetFileTransferUpload::ReadPacked(SBlock& block)
+{
+    if (!m_Unpacked) m_Unpacked = File->OpenForReading();
+    if (m_Unpacked) m_Unpacked->SetPosition(block.Offset);
+    if (m_Unpacked && m_Unpacked->ReadAll(block.Data.data(), u32(block.Data.size())))
+        block.Requested = u32(block.Data.size());
+    else
+        ForceCancel = true;
+}
+
 void CNetFileTransferUpload::ReadStep()
 {
     using enum CSystemFile::AsyncIOData::EStatus;
@@ -343,13 +355,14 @@ void CNetFileTransferUpload::ReadStep()
         if (m_File.IsOpen() && IsTimeReached(Now(), LastReadTimeOut)) m_File.Close();
         return;
     }
+    const auto found = std::ranges::find_if(m_Blocks, [](const SBlock& each) { return !each.IsRead(); });
+    if (found == m_Blocks.end()) return;
+    SBlock& block = *found;
+    if (File && File->IsInContainer()) return ReadPacked(block);
     if (!m_File.IsOpen() && (!File || !m_File.Open(File->GetFullFileName(), CSystemFile::Reads))) {
         ForceCancel = true;
         return;
     }
-    const auto found = std::ranges::find_if(m_Blocks, [](const SBlock& each) { return !each.IsRead(); });
-    if (found == m_Blocks.end()) return;
-    SBlock& block = *found;
     if (!block.Operation) {
         const u32 budget = std::max(NetTransferParams.ReadChunkBudget, 4096u) / block.Try;
         const u32 size = std::min(budget, u32(block.Data.size()) - block.Requested);

@@ -63,6 +63,7 @@ private:
     void StartReading(u32 offset);
     void AddBlock();
     void CountReadError(SBlock& block);
+    void ReadPacked(SBlock& block);
     u32 GetIdUpload() const { return IdUpload; }
     u32 GetIdDownload() const { return IdDownload; }
     u32 GetIdSource() const { return IdSource; }
@@ -76,4 +77,5 @@ private:
     u32 InstantaneousEfficiency = 0, AverageEfficiency = 0;
     u32 m_CountedBytes = 0;
     std::deque<SBlock> m_Blocks; // read ahead, in the order of the file
+    std::unique_ptr<CClassicBuffer> m_Unpacked;
 };

@@ -174,7 +174,7 @@ std::vector<CPlugTreeGenText::SRow> CPlugTreeGenText::BreakLines(u32 limit) cons
         if (!word.EndsLine) word = TakeWord(rest);
         const float width = line.empty() ? measure(word.Text) : measure(last + word.Text) - measure(last);
         const bool takesRest = hasLastLine && lines.size() + 1 >= MaxLine;
-        const float room = ClipLength - (isRest ? GetIndent() : 0);
+        const float room = ClipLength - (isRest && !word.Text.empty() ? GetIndent() : 0);
         const bool wraps = ClipLength > 0 && lineWidth + width > room && !takesRest;
         const auto endLine = [&] {
             lines.push_back({ std::exchange(line, {}), isRest });

@@ -131,17 +131,18 @@ TEST_F(TreeGenText, AlignsWhereverTheNodeStands)
 // Whoever writes a long line does not write the next one, whatever the rest of his begins with.
 TEST_F(TreeGenText, MayIndentWhatWraps)
 {
-    m_Text->Text = u"ab cdef\nhi";
     m_Text->ClipLength = 5;
     m_Text->MaxLine = 0;
     m_Text->IndentsRest = true;
-    for (const EAcross across : { EAcross::None, EAcross::Left }) {
-        m_Text->AlignHorizontal = across;
-        m_Text->Generate(*m_Node);
-        std::vector<float> starts;
-        for (const auto& row : m_Node->GetChilds()) starts.push_back(row->Location.Transl.x);
-        EXPECT_EQ(starts, (std::vector<float>{ 0, -1, 0 }));
-    }
+    for (const EAcross across : { EAcross::None, EAcross::Left })
+        for (const char16_t* const text : { u"ab cdef\nhi", u"ab cdefg\nhi" }) {
+            m_Text->Text = text;
+            m_Text->AlignHorizontal = across;
+            m_Text->Generate(*m_Node);
+            std::vector<float> starts;
+            for (const auto& row : m_Node->GetChilds()) starts.push_back(row->Location.Transl.x);
+            EXPECT_EQ(starts, (std::vector<float>{ 0, -1, 0 })) << ToUtf8(text);
+        }
 }
 
 TEST_F(TreeGenText, LinksFollowTheirGlyphs)

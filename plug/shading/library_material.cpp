@@ -12,8 +12,10 @@ std::optional<SLibraryMaterialName> ParseLibraryMaterialName(std::string_view na
     std::vector<CFastString> parts = Split(name, "_", true);
     parts.resize(std::max<size_t>(parts.size(), 3));
     SLibraryMaterialName result = { parts[0], parts[1], {} };
+    const std::string_view named =
+        std::string_view(parts[2]).substr(0, parts[2].find('.')); // Blender's copy: "Grass.001"
     for (const char* const& surface : kSurfaceNames)
-        if (!result.SurfaceId && EqualsNoCase(parts[2], surface))
+        if (!result.SurfaceId && EqualsNoCase(named, surface))
             result.SurfaceId = ESurfaceId(&surface - kSurfaceNames.begin());
     return result;
 }

@@ -70,6 +70,12 @@ template <class List> typename List::value_type& PlaceByName(List& list, CMwId n
 
 } // namespace
 
+CMwId GetVehiclePartName(CMwId tree)
+{
+    const std::string_view* const current = Find(kOldNames, tree.GetText());
+    return current ? CMwId(*current) : tree;
+}
+
 GmIso4 GetPlaceWithoutScale(const GmIso4& tree)
 {
     if (tree.IsOrthonormal() && !tree.IsMirroring()) return tree;
@@ -111,8 +117,7 @@ bool CPlugVehicleBodyTrees::AddChildsOf(const CPlugTree* root)
 
 bool CPlugVehicleBodyTrees::AddTree(const CPlugTree& tree)
 {
-    CMwId name = tree.Name;
-    if (const std::string_view* current = Find(kOldNames, name.GetText())) name.SetName(*current);
+    const CMwId name = GetVehiclePartName(tree.Name);
     const CFastString text = name.GetText();
     if (!name.IsAssigned() || text == "ShadowCast") return true;
 

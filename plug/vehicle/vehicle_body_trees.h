@@ -18,6 +18,9 @@ using SPlugVehicleMaterialLists = std::array<std::vector<SPlugVehicleGeomEntry>,
 inline bool HasDamageFrame(const CPlugVisual& visual) { return visual.IndexRanges.size() == 2; }
 SPlugVisualFrame GetIntactFrame(const CPlugVisual& visual);
 
+// Today's name of a part: "sRRWheel" for the "WheelRRs" of older cars.
+CMwId GetVehiclePartName(CMwId tree);
+
 // Where what moves or shines at a tree stands: artists may have scaled or mirrored the tree, but not that.
 GmIso4 GetPlaceWithoutScale(const GmIso4& tree);
 

@@ -2,7 +2,7 @@
 
 #include "system/packs/pack_desc.h"
 
-#include <span>
+#include <vector>
 
 class SSystemStdFolders;
 
@@ -11,25 +11,27 @@ class SSystemStdFolders;
 // more. While this lasts such a map or replay is read.
 class CAuthorFiles {
 public:
-    using FContents = std::span<const CMwNodRef<CSystemPackDesc>>;
+    using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;
     enum EUse { BeforeChecksums, AfterChecksums };
 
-    // Names mean what lies there now: in the same pack as the file, or else on the disk; without a file wherever it is.
-    CAuthorFiles(CSystemFid* file, bool isByOwner) : m_Use(isByOwner ? BeforeChecksums : AfterChecksums), m_File(file)
+    // Names mean what lies there now. To the author: in the same pack as the file, or else on the disk. To others what
+    // a host has told on a former visit comes first.
+    CAuthorFiles(CSystemFid* file, bool isByOwner, FContents contents = {})
+        : m_IsByOwner(isByOwner), m_File(file), m_Contents(std::move(contents))
     {
     }
     // As its host tells it to those who play with him.
-    explicit CAuthorFiles(FContents contents) : m_AreTold(true), m_Contents(contents) {}
+    explicit CAuthorFiles(FContents contents) : m_AreTold(true), m_Contents(std::move(contents)) {}
     CAuthorFiles(const CAuthorFiles&) = delete;
     ~CAuthorFiles() { s_Current = m_Former; }
 
     static CSystemPackDesc* Find(const SSystemStdFolders& folders, std::u16string_view name, EUse use);
 
 private:
-    CSystemPackDesc* FindOnDisk(const SSystemStdFolders& folders, std::u16string_view name) const;
+    CSystemPackDesc* FindTold(std::u16string_view name) const;
+    CSystemPackDesc* FindHere(const SSystemStdFolders& folders, std::u16string_view name, EUse use) const;
 
-    const EUse m_Use = BeforeChecksums;
-    const bool m_AreTold = false;
+    const bool m_IsByOwner = false, m_AreTold = false;
     const CMwNodRef<CSystemFid> m_File;
     const FContents m_Contents;
     static inline const CAuthorFiles* s_Current = nullptr;

@@ -182,7 +182,7 @@ void CSystemPackManager::SaveCache()
     CFastString text = "<?xml version=\"1.0\" encoding=\"utf-8\" ?>\n<cache version=" + CFastString(kVersion) + ">\n";
     for (const auto& desc : PackDescs) {
         CSystemFid* const fid = desc->GetFid();
-        if (!fid || fid->GetContentClassId() == 0xFFFFFFFF || desc->HasMarkerChecksum()) continue;
+        if (!fid || fid->GetContentClassId() == 0xFFFFFFFF || desc->IsKnownByPlace()) continue;
         if (desc->Checksum == SSha256()) desc->SetChecksum(ComputeFidChecksum(*fid));
         const auto& [root, path] = GetRootRelativePath(*fid);
         text += "\t<packdesc>\n\t\t<name>";

@@ -64,9 +64,16 @@ void CSystemPackDesc::SetChecksum(const SSha256& checksum)
     NoteChange();
 }
 
+const SSha256& CSystemPackDesc::TakeChecksum()
+{
+    if (Checksum == kInContainer) RecomputeChecksum();
+    return Checksum;
+}
+
 bool CSystemPackDesc::WasReplaced() const
 {
-    if (!m_Fid || HasMarkerChecksum() || IsLightMapName(m_Fid->FileName)) return false;
+    if (!m_Fid || Checksum == kByUrl || Checksum == kInContainer || IsLightMapName(m_Fid->FileName)) return false;
+    if (m_Fid->IsInContainer()) return ComputeFidChecksum(*m_Fid) != Checksum; // another archive may bring it by now
     const u64 time = GetFileChangeTime(m_Fid->GetFullFileName());
     return time != ~0ull && time != m_FileTime;
 }

@@ -17,7 +17,8 @@ class CSystemPackDesc : public CMwNod {
     CSystemFid* GetFid() const { return m_Fid.Get(); } // null when the file is not here
     bool IsReady() const { return m_Fid && IsValid; }
     void SetChecksum(const SSha256& checksum);
-    bool WasReplaced() const; // its file, since the checksum was taken
+    const SSha256& TakeChecksum(); // that others know it by. Of a file in an archive nobody has it before he asks
+    bool WasReplaced() const;      // its file, since the checksum was taken
     void RecomputeChecksum();
     bool CanTakeUrl() const; // not where files are never downloaded to
     bool SetUrl(CFastString url);
@@ -35,7 +36,10 @@ class CSystemPackDesc : public CMwNod {
 
     // In place of a content's checksum: it is known by its address alone, or it lies in an archive.
     static constexpr SSha256 kByUrl = { 1 }, kInContainer = { 2 };
-    bool HasMarkerChecksum() const { return Checksum == kByUrl || Checksum == kInContainer; }
+    bool IsKnownByPlace() const // there it counts, whatever its content is
+    {
+        return Checksum == kByUrl || Checksum == kInContainer || (m_Fid && m_Fid->IsInContainer());
+    }
     static CFastString ChecksumToText(const SSha256& checksum); // with "0x"
 
     SPackedDateTime LastUse;

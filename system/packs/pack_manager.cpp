@@ -1,7 +1,6 @@
 #include "system/packs/pack_manager.h"
 
 #include "platform/text.h"
-#include "system/archive_nod.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
 #include "system/packs/author_files.h"
@@ -128,7 +127,7 @@ CSystemPackDesc* CSystemPackManager::FindByName(std::u16string_view name, CFastS
     std::vector<CSystemPackDesc*> sameUrl, withoutUrl;
     for (const auto& desc : PackDescs) {
         if ((!anyFile && !desc->GetFid()) || !EqualsNoCase(desc->Name, name)) continue;
-        if (desc->HasMarkerChecksum()) return desc.Get();
+        if (desc->IsKnownByPlace()) return desc.Get();
         if (desc->IsPreferred) preferred = desc.Get();
         if (desc->Url == url)
             sameUrl.push_back(desc.Get());
@@ -289,24 +288,38 @@ void CSystemPackManager::ClearPackDescs()
     }
 }
 
+// Unless its file was written anew since.
+static CSystemPackDesc* FindSame(const CSystemPackManager& packs, const SSha256& checksum, std::u16string_view name)
+{
+    CSystemPackDesc* const known = packs.FindPackDescByChecksum(checksum, name);
+    if (!known || !known->WasReplaced()) return known;
+    known->RecomputeChecksum();
+    return packs.FindPackDescByChecksum(checksum, name);
+}
+
 // The same content, or what its address has now. Of others with its name only one that nothing tells apart from it.
 static CSystemPackDesc* FindReferred(const CSystemPackManager& packs, const SSha256& checksum, std::u16string_view name,
                                      const CFastString& url)
 {
-    CSystemPackDesc* const same = packs.FindPackDescByChecksum(checksum, name);
+    CSystemPackDesc* const same = FindSame(packs, checksum, name);
     if (same && same->GetFid()) return same;
     CSystemPackDesc* const named = url.empty() ? nullptr : packs.FindByName(name, url);
-    const bool isOther = named && named->Url != url && !named->IsPreferred && !named->HasMarkerChecksum() &&
+    const bool isOther = named && named->Url != url && !named->IsPreferred && !named->IsKnownByPlace() &&
                          named->Checksum != SSha256() && checksum != SSha256();
     return isOther ? nullptr : named;
 }
 
-// What somebody has in a folder of his own may have come here with a pack.
-static CSystemFid* FindPackedFile(const SSystemStdFolders& folders, const SSha256& checksum, std::u16string_view name)
+// What somebody has in a folder of his own may lie here at the same place: on the disk, or in a pack, whose files
+// nobody has asked for so far. Older programs do not tell which version of it they have.
+static CSystemPackDesc* FindAtSamePlace(CSystemPackManager& packs, const SSystemStdFolders& folders,
+                                        const SSha256& checksum, std::u16string_view name)
 {
-    CSystemFid* const file = folders.IsSharedName(name) ? folders.FindFid(SSystemStdFolders::kRoots, name) : nullptr;
-    if (!file || !file->IsInContainer()) return nullptr;
-    return checksum == CSystemPackDesc::kInContainer || ComputeFidChecksum(*file) == checksum ? file : nullptr;
+    if (checksum == SSha256() || !folders.IsSharedName(name)) return nullptr;
+    CSystemFid* const file = folders.FindFid(SSystemStdFolders::kRoots, name);
+    if (!file || !file->Exists()) return nullptr;
+    CSystemPackDesc& content = packs.GetPackDescForFid(*file);
+    const bool isAnyVersion = checksum == CSystemPackDesc::kInContainer && file->IsInContainer();
+    return isAnyVersion || content.TakeChecksum() == checksum ? &content : nullptr;
 }
 
 CSystemPackDesc* CSystemPackManager::GetMeantPackDesc(const SSha256& checksum, std::u16string_view name,
@@ -317,8 +330,7 @@ CSystemPackDesc* CSystemPackManager::GetMeantPackDesc(const SSha256& checksum, s
     };
     CSystemPackDesc* desc = findByName(CAuthorFiles::BeforeChecksums);
     if (!desc) desc = FindReferred(*this, checksum, name, url);
-    if (CSystemFid* const file = desc ? nullptr : FindPackedFile(*m_StdFolders, checksum, name))
-        desc = &GetPackDescForFid(*file);
+    if (!desc) desc = FindAtSamePlace(*this, *m_StdFolders, checksum, name);
     if (!desc) desc = findByName(CAuthorFiles::AfterChecksums);
     return desc ? desc : GetOrCreatePackDesc(checksum, name);
 }
@@ -331,9 +343,7 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
     CFastStringInt name;
     CFastString url;
     if (archive.IsWriting && *desc) {
-        const bool isPacked = (*desc)->Checksum == CSystemPackDesc::kInContainer && (*desc)->GetFid();
-        const bool isForFile = dynamic_cast<const CSystemArchiveNod*>(&archive); // which may be read without the pack
-        checksum = isPacked && isForFile ? ComputeFidChecksum(*(*desc)->GetFid()) : (*desc)->Checksum;
+        checksum = (*desc)->TakeChecksum();
         name = (*desc)->Name;
         url = (*desc)->Url;
     }

@@ -84,6 +84,12 @@ class CSystemPackManager : public CMwNod {
     void RescanCache();
     static CFastStringInt MakeCacheFileName(const CFastStringInt& name, const SSha256& checksum);
 
+    // What a host has told of a map, whose file names some of it only by names: the cache remembers it for who opens
+    // that map, or a replay of it, without him. Gives what is still here.
+    using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;
+    void KeepContentsOfMap(std::string_view uid, const FContents& contents);
+    FContents FindContentsOfMap(std::string_view uid) const;
+
     // Locators are small files that lie where a content belongs and tell its address; a list of them makes many.
     CSystemPackDesc& GetPackDescForLocator(CSystemFid& locator);
     bool ReadLocatorList(CClassicBuffer& file, u64 timeLimit = 0);

@@ -7,6 +7,7 @@
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/catalog/collection.h"
+#include "game/map/document/challenge.h"
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map/object_info.h"
 #include "game/user_folders.h"
@@ -241,10 +242,14 @@ TEST_F(CatalogFiles, ItemsOfAMapStandInForThoseOfTheUser)
     for (u8 i = 0; i < 2; ++i)
         packs.emplace_back(
             &CSystemPackManager::s_Instance->FindOrCreatePackDesc({ u8(i + 3) }, files[i].first, files[i].second));
+    const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;
+    map->Identifier.Id = CMwId("Cave");
+    CSystemPackManager::s_Instance->SetCacheFolder(user.GetFolderByPath(u"Cache"), 0);
+    CSystemPackManager::s_Instance->KeepContentsOfMap("Cave", packs);
     ASSERT_TRUE(find("Lamp"));
     EXPECT_FALSE(find("Tree"));
     {
-        const CMapItems items(*App, packs);
+        const CMapItems items(*App, SMapContents(*App, *map));
         ASSERT_TRUE(find("Lamp") && find("Tree"));
         EXPECT_EQ(&find("Lamp")->CollectorFid->GetFidOnDisk(), files[0].second);
         EXPECT_TRUE(find("Tree")->GetCollector());

@@ -2,14 +2,17 @@
 
 #include "core/class_registry.h"
 #include "game/application/ctn_app.h"
+#include "game/application/maps/load.h"
 #include "game/map/catalog/catalog.h"
+#include "game/map/document/challenge.h"
 #include "game/map/object_files.h"
 #include "game/user_folders.h"
 #include "platform/text.h"
 #include "system/engine.h"
-#include "system/packs/pack_desc.h"
+#include "system/packs/pack_manager.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 namespace {
 
@@ -46,46 +49,79 @@ bool CMapItems::IsPart(const CSystemPackDesc& file)
     return startsWith(name, folder);
 }
 
-CMapItems::CMapItems(CGameCtnApp& app, std::span<const CMwNodRef<CSystemPackDesc>> files) : m_App(&app)
+SMapContents::SMapContents(const CGameCtnApp& app, const CGameCtnChallenge& map)
+    : IsByUser(IsOwnLogin(app, map.Author.Login))
 {
-    if (std::ranges::none_of(files, [](const auto& file) { return IsPart(*file); })) return;
-    CSystemFids* const folder = CSystemEngine::s_Instance->CreateFolderByPath(kFolderOfMapItems);
-    std::vector<CSystemFid*> sources;
-    for (const CMwNodRef<CSystemPackDesc>& file : files) {
-        CSystemFid* const source = file->GetFid();
-        CSystemFid* const place = source && folder ? folder->GetOrCreateFidByPath(file->Name) : nullptr;
-        if (!place || place->IsInContainer()) continue;
-        place->SetLoader(std::make_unique<CFileElsewhere>(*source));
-        m_Files.emplace_back(place);
-        sources.push_back(source);
-    }
-    for (size_t i = 0; i < m_Files.size(); ++i) Offer(*m_Files[i], *sources[i]);
+    const auto* const told = app.OnlineGame ? app.OnlineGame->GetToldContents() : nullptr;
+    const CSystemPackManager* const packs = CSystemPackManager::s_Instance;
+    AreTold = told;
+    if (told)
+        Files = *told;
+    else if (packs)
+        Files = packs->FindContentsOfMap(map.Identifier.Id.GetText());
 }
 
-void CMapItems::Offer(CSystemFid& file, const CSystemFid& source)
+CMapItems::CMapItems(const CGameCtnApp& app, const SMapContents& contents) : m_Catalog(app.GlobalCatalog.Get())
 {
-    if (!IsClassIdKindOf(file.GetContentClassId(), ClassIdOf<CGameCtnCollector>)) return;
-    CGameCtnCatalog& catalog = *m_App->GlobalCatalog;
-    const CMwNodRef<CGameCtnArticle> article = CGameCtnArticle::CreateFromFid(file);
-    const CMwNodRef<CGameCtnArticle> own = article ? catalog.FindArticle(article->Ident) : nullptr;
-    if (!article || (own && own->CollectorFid && &own->CollectorFid->GetMaster() == &source.GetMaster())) return;
-    if (own) Remove(catalog, *own);
-    if (catalog.AddArticle(*article))
+    if (std::ranges::none_of(contents.Files, [](const auto& file) { return IsPart(*file); })) return;
+    CSystemFids* const folder = CSystemEngine::s_Instance->CreateFolderByPath(kFolderOfMapItems);
+    for (const CMwNodRef<CSystemPackDesc>& content : contents.Files) {
+        CSystemFid* const source = content->GetFid();
+        CSystemFid* const place = source && folder ? folder->GetOrCreateFidByPath(content->Name) : nullptr;
+        if (!place || place->IsInContainer()) continue;
+        place->SetLoader(std::make_unique<CFileElsewhere>(*source));
+        const CSystemFid* const own = UserFolders().FindFid(SSystemStdFolders::kRoots, content->Name);
+        m_Files.push_back({ place, content, own && &own->GetMaster() == &source->GetMaster() });
+    }
+    for (const SFile& file : m_Files) Offer(file, contents);
+}
+
+CSystemPackDesc* CMapItems::FindContent(const CSystemFid& file) const
+{
+    const auto found =
+        std::ranges::find_if(m_Files, [&](const SFile& each) { return each.Place.Get() == &file.GetMaster(); });
+    return found == m_Files.end() ? nullptr : found->Content.Get();
+}
+
+// With all that lies beside it, such as its mesh.
+bool CMapItems::IsSame(const SFile& file, const CGameCtnArticle& own) const
+{
+    if (!own.CollectorFid || &own.CollectorFid->GetMaster() != &file.Content->GetFid()->GetMaster()) return false;
+    std::unordered_set<const CSystemFid*> others;
+    for (const SFile& each : m_Files)
+        if (!each.IsOfUser) others.insert(each.Place.Get());
+    if (others.empty()) return true;
+    std::vector<CFastStringInt> missing;
+    return std::ranges::none_of(CollectFilesOfModel(*file.Place, &missing),
+                                [&](const auto& needed) { return others.contains(&needed->GetMaster()); });
+}
+
+void CMapItems::Offer(const SFile& file, const SMapContents& contents)
+{
+    if (!IsClassIdKindOf(file.Place->GetContentClassId(), ClassIdOf<CGameCtnCollector>)) return;
+    const CMwNodRef<CGameCtnArticle> article = CGameCtnArticle::CreateFromFid(*file.Place);
+    const CMwNodRef<CGameCtnArticle> own = article ? m_Catalog->FindArticle(article->Ident) : nullptr;
+    if (!article || (own && IsSame(file, *own))) return;
+    // Later a title may have brought a newer one.
+    const bool isOfTitle = own && own->CollectorFid && own->CollectorFid->IsInContainer();
+    if (!contents.AreTold && own && (contents.IsByUser || isOfTitle)) return;
+    if (own) Remove(*m_Catalog, *own);
+    if (m_Catalog->AddArticle(*article))
         m_Exchanges.push_back({ article, own });
     else if (own)
-        catalog.AddArticle(*own);
+        m_Catalog->AddArticle(*own);
 }
 
 CMapItems::~CMapItems()
 {
-    if (CGameCtnCatalog* const catalog = m_App ? m_App->GlobalCatalog.Get() : nullptr)
+    if (m_Catalog)
         for (const auto& [guest, own] : m_Exchanges) {
-            Remove(*catalog, *guest);
-            if (own) catalog->AddArticle(*own);
+            Remove(*m_Catalog, *guest);
+            if (own) m_Catalog->AddArticle(*own);
         }
     m_Exchanges.clear();
-    for (const CMwNodRef<CSystemFid>& file : m_Files) {
-        file->SetLoader(nullptr);
-        if (file->Folder) file->Folder->RemoveFid(*file);
+    for (const SFile& file : m_Files) {
+        file.Place->SetLoader(nullptr);
+        if (file.Place->Folder) file.Place->Folder->RemoveFid(*file.Place);
     }
 }

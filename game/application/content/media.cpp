@@ -74,7 +74,7 @@ void KeepAddress(CSystemPackDesc& desc, const CFastString& url)
 CSystemPackDesc& GetThatOfAddress(const CGameCtnApp& app, CSystemPackDesc& named, const CFastString& url)
 {
     const bool isOfPlayer =
-        named.GetFid() && named.Url.empty() && !named.HasMarkerChecksum() && !named.IsPreferred && !url.empty();
+        named.GetFid() && named.Url.empty() && !named.IsKnownByPlace() && !named.IsPreferred && !url.empty();
     if (!isOfPlayer) return named;
     CSystemPackDesc& desc = CSystemPackManager::s_Instance->FindOrCreatePackDesc({}, named.Name, nullptr);
     desc.Folder = app.CacheFolder;

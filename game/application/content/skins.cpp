@@ -71,7 +71,7 @@ public:
 
     void Attach(const SSkinFile& file) const
     {
-        if (file.Desc.HasMarkerChecksum()) return;
+        if (file.Desc.IsKnownByPlace()) return;
         for (const u32 index : FindIndices(file.Folder)) {
             CGameCtnArticle& article = *m_Chapter.GetArticles()[index];
             const CPlugGameSkin& skin = *article.GameSkin;

@@ -1,6 +1,7 @@
 #include "game/application/maps/checks.h"
 
 #include "core/text/format.h"
+#include "game/application/content/map_items.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/translated.h"
 #include "game/application/maps/undo_stack.h"
@@ -62,7 +63,11 @@ CFastStringInt CheckChallengeContent(const CGameCtnApp& app, const CGameCtnChall
         return u'\n' + FormatArgs(Translated(u"You don't have the collection:\n'%1'"),
                                   { GetCollectionTitle(map.Identifier.Collection) });
     CFastStringInt text;
-    const std::vector<SGameCtnIdentifier> missing = map.CollectMissingModels();
+    std::vector<SGameCtnIdentifier> missing = map.CollectMissingModels();
+    if (!missing.empty()) { // while it is played others' may stand in for them
+        const CMapItems items(app, SMapContents(app, map));
+        missing = map.CollectMissingModels();
+    }
     if (!missing.empty()) (text += u'\n') += Translated(u"You need these Blocks:\n");
     for (const SGameCtnIdentifier& model : missing) text += DescribeMissingModel(model);
     const CFastStringInt error = CheckVehicle(app, map.GetEffectiveVehicle());

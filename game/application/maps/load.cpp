@@ -12,6 +12,7 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
 #include "plug/container/file_pack.h"
+#include "system/packs/pack_manager.h"
 #include "system/read_header_chunk.h"
 
 namespace {
@@ -142,7 +143,11 @@ CAuthorFiles FollowFilesOfMap(CSystemFid& map)
     const CFastString author = ReadVersionedHeaderChunk<SGameCtnAuthorInfo>(map, 0x03043008, 1).Login;
     const auto pack = map.IsInContainer() ? LoadNodRefFromFid<CPlugFilePack>(map.GetFidOnDisk()) : nullptr;
     const bool isByOwner = pack ? author == pack->Header.AuthorLogin : IsOwnLogin(CurrentGame(), author);
-    return { &map, !author.empty() && isByOwner && (pack || !map.IsInContainer()) };
+    SGameCtnChallengeDescription description;
+    const CSystemPackManager* const packs = CSystemPackManager::s_Instance;
+    const bool isKept = packs && !map.IsInContainer() && ReadHeaderChunk(map, 0x03043003, description);
+    return { &map, !author.empty() && isByOwner && (pack || !map.IsInContainer()),
+             isKept ? packs->FindContentsOfMap(description.Identifier.Id.GetText()) : CAuthorFiles::FContents() };
 }
 
 void SetNewIdentity(const CGameCtnApp& app, CGameCtnChallenge& map)

@@ -46,8 +46,7 @@ void CGameCtnApp::UnloadChallenge()
 void SetChallengeToEdit(CGameCtnApp& app, CGameCtnChallenge& map)
 {
     app.SetChallenge(nullptr); // first, for both may want one decoration
-    map.InitChallenge(GetMapOverrides(app), false);
-    app.SetChallenge(&map);
+    app.SetChallenge(&map, true);
 }
 
 void StartChallenge(CGameCtnApp& app, CGameCtnChallenge& map, bool isEdited, CGameCtnLoadProgress::ETips tips,

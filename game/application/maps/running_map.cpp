@@ -1,6 +1,7 @@
 #include "game/application/maps/running_map.h"
 
 #include "core/commands/clock.h"
+#include "game/application/content/map_items.h"
 #include "game/application/ctn_app.h"
 #include "game/application/drova_sphere.h"
 #include "game/application/maps/light_maps.h"
@@ -17,7 +18,7 @@
 #include "plug/skin/game_skin.h"
 #include "scene/scene3d.h"
 #include "script/traits/containers.h"
-#include "system/packs/pack_desc.h"
+#include "system/packs/pack_manager.h"
 
 #include <unordered_set>
 
@@ -39,9 +40,10 @@ static void ForEachShownContent(const CGameCtnChallenge& map, const SGameCtnMapO
         if (block->Skin) look(block->Skin->PackDesc.Get()), look(block->Skin->ParentPackDesc.Get());
 }
 
-CRunningMap::CRunningMap(CGameCtnApp& app, CGameCtnChallenge& map) : Map(&map), m_App(app)
+CRunningMap::CRunningMap(CGameCtnApp& app, CGameCtnChallenge& map, bool isEdited)
+    : Map(&map), m_App(app), m_Items(std::make_unique<CMapItems>(app, SMapContents(app, map)))
 {
-    if (!map.Grid) map.InitChallenge(GetMapOverrides(app), true); // else it is to be edited: SetChallengeToEdit
+    if (isEdited || !map.Grid) map.InitChallenge(GetMapOverrides(app), !isEdited);
     BindVariables();
     app.Game.Map = &map;
     ForEachShownContent(map, GetMapOverrides(app), [this](CSystemPackDesc* content) { HasChanged(content); });
@@ -53,6 +55,7 @@ CRunningMap::~CRunningMap()
     if (const auto viewer = std::exchange(m_App.ClipViewer, {})) viewer->Release(); // it plays in the scene
     if (m_App.GameScene) m_App.DestroyChallengeScene();
     ReleaseVariables();
+    KeepContents();
     m_App.Game.Map = {};
     Map->ClearBlocks(false);
 }
@@ -125,4 +128,13 @@ void CRunningMap::ReleaseVariables()
     if (Map->Identifier.Id.IsAssigned() && id == m_Id) return;
     if (Map->Identifier.Id.IsAssigned()) m_PlayerVariables->GetContainer(id).CopyFrom(*variables);
     variables->Clear();
+}
+
+// Who has saved it as a map of his own still has what came with it.
+void CRunningMap::KeepContents() const
+{
+    CSystemPackManager* const packs = CSystemPackManager::s_Instance;
+    const CFastString id = Map->Identifier.Id.GetText();
+    if (packs && Map->Identifier.Id.IsAssigned() && id != m_Id)
+        packs->KeepContentsOfMap(id, packs->FindContentsOfMap(m_Id));
 }

@@ -9,6 +9,7 @@
 #include <unordered_map>
 
 class CGameCtnApp;
+class CMapItems;
 struct SGameCtnMapOverrides;
 
 // What maps wear here: as the server wants it, else as the title does.
@@ -22,7 +23,7 @@ CMwNodRef<CScriptTraitsPersistent> GetPlayerVariables(const CGamePlayerProfile* 
 // player. Its scene goes before it.
 class CRunningMap {
 public:
-    CRunningMap(CGameCtnApp& app, CGameCtnChallenge& map);
+    CRunningMap(CGameCtnApp& app, CGameCtnChallenge& map, bool isEdited);
     CRunningMap(const CRunningMap&) = delete;
     ~CRunningMap();
 
@@ -34,11 +35,13 @@ public:
 private:
     void BindVariables();
     void ReleaseVariables();
+    void KeepContents() const;
     bool HasChanged(CSystemPackDesc* content);
 
     CGameCtnApp& m_App;
+    const std::unique_ptr<CMapItems> m_Items; // that others have made
     CMwNodRef<CScriptTraitsPersistent> m_PlayerVariables;
-    CFastString m_Id; // under which the player has them
+    CFastString m_Id; // under which the player has them, and what came with the map
     struct SShown {
         CMwNodLink<CSystemPackDesc> Content; // a later one may get its place in memory
         SSha256 Checksum = {};               // zeros: it was not here yet

@@ -8,6 +8,7 @@
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/blocks/block_skin.h"
 #include "game/map/lists/map_info_cache.h"
+#include "game/map/lists/replay_record_info.h"
 #include "game/map/object_files.h"
 #include "game/map/object_info.h"
 #include "game/menus/in_game/in_game_answers.h"
@@ -19,6 +20,7 @@
 #include "game/profile/chunks/vehicles_settings.h"
 #include "game/scene/stage/map_stage.h"
 #include "game/session/drova_sphere_network.h"
+#include "game/session/file_transfer.h"
 #include "game/session/game_client.h"
 #include "game/session/play/round_start.h"
 #include "game/session/players.h"
@@ -28,6 +30,7 @@
 #include "net/remote/remote_control.h"
 #include "net/socket/address.h"
 #include "plug/anim/anim_file.h"
+#include "plug/container/file_pack.h"
 #include "plug/geometry/visuals/visual.h"
 #include "plug/skin/game_skin.h"
 #include "system/packs/pack_manager.h"
@@ -779,6 +782,11 @@ struct SMaker : SCompany {
     SMaker(const char16_t* name, u16 port, u8 place) : SCompany(name, port)
     {
         Address = SockAddrFromOctets(127, 0, 0, place);
+        Dialogs += "\nFrameDialogReplayLoaded: Button ButtonWatch";
+        OpenProgram();
+    }
+    void OpenProgram()
+    {
         OpenNetwork();
         AddOrRefreshCollectionChapter(*Game, Environment.Chapter->CollectionFid.Get()); // as after an earlier visit
         // Houses have a sign, and towers wear the look that the title has for its environment.
@@ -844,6 +852,16 @@ struct SMaker : SCompany {
     }
     void SaveWorld(const char16_t* name, std::initializer_list<const char*> items, const char* block, u32 sign) const
     {
+        const CFastStringInt signFile = CFastStringInt(u"Skins\\") + name + u".Solid.kvz",
+                             song = CFastStringInt(u"Media\\Musics\\") + name + u".ogg";
+        SaveSolid(signFile, sign, User());
+        User().GetOrCreateFidByPath(song)->WriteContent("draft");
+        SaveWorld(name, items, block, signFile, song);
+        User().GetFidByPath(song)->WriteContent("song of " + ToUtf8(name)); // all hear what he makes of it since
+    }
+    void SaveWorld(const char16_t* name, std::initializer_list<const char*> items, const char* block,
+                   const CFastStringInt& sign, const CFastStringInt& song) const
+    {
         const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
         map->MapName = name;
         map->ChallengeParameters->MapType = u"Race";
@@ -858,17 +876,13 @@ struct SMaker : SCompany {
         Environment.AddBlock(*map, CMwId(block), { 1, 2, 1 });
         Environment.AddBlock(*map, CMwId("Tower"), { 6, 2, 6 });
         CGameCtnBlock& house = Environment.AddBlock(*map, CMwId("House"), { 3, 2, 3 });
-        SaveSolid(CFastStringInt(u"Skins\\") + name + u".Solid.kvz", sign, User());
         house.Skin = new CGameCtnBlockSkin;
-        house.Skin->PackDesc = GetContent(CFastStringInt(u"Skins\\") + name + u".Solid.kvz");
-        const CFastStringInt song = CFastStringInt(u"Media\\Musics\\") + name + u".ogg";
-        User().GetOrCreateFidByPath(song)->WriteContent("draft");
+        house.Skin->PackDesc = GetContent(sign);
         map->CustomMusicPackDesc = GetContent(song);
         map->CreateUid();
         map->SetAuthorInfo(GetAuthorIdentity(*Game));
         const CFastStringInt file = CFastStringInt(u"Maps\\") + name + u".Map.Kvz";
         CSystemArchiveNod::SaveNodToFile(file, *map, &User());
-        User().GetFidByPath(song)->WriteContent("song of " + ToUtf8(name)); // all hear what he makes of it since
         MapInfoCache().GetOrCreateForFid(*User().GetFidByPath(file));
     }
 
@@ -915,21 +929,60 @@ struct SMaker : SCompany {
         for (const CFastString& each : seen) text += each + ", ";
         return text;
     }
-    void PlayWorlds()
+    // From the menu of the game, whose first key may only end the loading screen.
+    void Keep(const char* action, const char* answer)
+    {
+        const auto opensMenu = [&] {
+            return Press(SDL_SCANCODE_ESCAPE), bool(Game->Menus->Dialogs->GetCurrentFrame());
+        };
+        ASSERT_TRUE(RunUntil(opensMenu, 5)) << GetState();
+        Game->Menus->RunAction(action);
+        const auto isDone = [&] {
+            if (GetDialog() == "FrameDialogSaveAs") {
+                Game->BasicDialogs->String = u"Kept";
+                Answer(Game->BasicDialogs->Dialogs, "ButtonSave");
+            }
+            return GetMessage() == answer;
+        };
+        ASSERT_TRUE(RunUntil(isDone)) << GetState();
+        Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
+        Frames(10);
+    }
+    static constexpr const char* kBay = "House 24, Hut 18, Lamp 30, Moon\\Stone.ObjectInfo.kvz 24, "
+                                        "Moon\\Stone.ObjectInfo.kvz in colours, Moon\\Yard\\Gate.ObjectInfo.kvz 24, "
+                                        "Moon\\Yard\\Gate.ObjectInfo.kvz in colours, Tower 39, song of Bay, ";
+    void PlayWorlds(bool keepsThem = false)
     {
         for (const auto& [map, seen] :
-             { std::pair("Bay", "Ann, Bob, House 24, Hut 18, Lamp 30, Moon\\Stone.ObjectInfo.kvz 24, "
-                                "Moon\\Stone.ObjectInfo.kvz in colours, Moon\\Yard\\Gate.ObjectInfo.kvz 24, "
-                                "Moon\\Yard\\Gate.ObjectInfo.kvz in colours, Tower 39, song of Bay, "),
+             { std::pair<CFastString, CFastString>("Bay", CFastString("Ann, Bob, ") + kBay),
                { "Oasis", "Ann, Bob, House 27, Moon\\Stone.ObjectInfo.kvz 24, "
                           "Moon\\Stone.ObjectInfo.kvz in colours, Shed 21, Tower 39, song of Oasis, " } }) {
             SCOPED_TRACE(map);
             ASSERT_TRUE(RunUntil([&] { return IsOn(map); }, 10000)) << GetState();
             EXPECT_TRUE(RunUntil([&] { return See() == seen; }, 10000)) << See();
+            if (keepsThem)
+                map == "Bay" ? Keep("DialogInGameMenuAdvanced_OnSaveChallenge", "Map downloaded")
+                             : Keep("DialogInGameMenuAdvanced_OnSavePrevReplay", "Replay saved");
             Key(SDL_SCANCODE_UP, true);
-            if (map == CFastString("Bay")) EXPECT_TRUE(RunUntil([&] { return !IsOn(map); }, 10000)) << GetState();
+            if (map == "Bay") EXPECT_TRUE(RunUntil([&] { return !IsOn(map); }, 10000)) << GetState();
             Key(SDL_SCANCODE_UP, false);
         }
+    }
+    void OpenKept() // without the server
+    {
+        const auto seesBay = [&] { return See().ends_with(kBay); };
+        PlayMap(MapInfoCache().FindByStrippedName(u"Bay"));
+        EXPECT_TRUE(RunUntil(seesBay)) << See() << GetState();
+        Frames(20);
+        Press(SDL_SCANCODE_ESCAPE);
+        ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
+        OpenFile(*UserFolders().FindFid(kReplaysFolder, u"Kept.Replay.Kvz"));
+        ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
+        Answer(Game->Menus->Dialogs, "ButtonWatch");
+        EXPECT_TRUE(RunUntil([&] { return Game->ClipViewer && seesBay(); })) << See() << GetState();
+        Frames(20);
+        Press(SDL_SCANCODE_ESCAPE);
+        EXPECT_TRUE(RunUntil([&] { return !Game->ClipViewer && Game->Menus->Menus->IsDisplayed; })) << GetState();
     }
 };
 
@@ -990,11 +1043,74 @@ void JoinMaker(u16 port, int host)
     game.Answer(dialogs, "ButtonAbort");
     game.ComeBack();
     ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(link));
-    game.PlayWorlds();
+    game.PlayWorlds(true);
     game.Frames(300);
     game.Game->Network->Client->Disconnect();
     game.ComeBack();
     EXPECT_TRUE(find("Lamp") == lamp && find("Hut") == hut && !find("Shed"));
+    ASSERT_TRUE(game.Quit()) << game.GetState();
+    for (auto* const mode : { &game.Title->SoloModeFid, &game.Title->NetModeFid, &game.Title->SplitScreenModeFid })
+        mode->Fid = nullptr; // of the last program
+    game.OpenProgram();
+    ASSERT_TRUE(game.Launch()) << game.GetState();
+    game.OpenKept();
+}
+
+// Its lamp looks the same from outside, but has another mesh in each version. So do its sign and its song.
+struct SVersionOfTitle : SMaker {
+    SVersionOfTitle(const char16_t* name, u16 port, u8 place, u32 version) : SMaker(name, port, place)
+    {
+        MakeItem("Lamp", 30 * version);
+        SaveSolid(kSign, 12 * version, User());
+        User().GetOrCreateFidByPath(kSong)->WriteContent(Format("song %u", version));
+        CPlugFilePack pack;
+        Title->Pack.Fid = User().GetOrCreateFidByPath(u"Packs\\Racing.Title.Pack.Kvz");
+        EXPECT_TRUE(pack.OpenForWriting(*Title->Pack.Fid));
+        const CFastStringInt files[] = { u"Blocks\\Moon\\Lamp.ObjectInfo.kvz", u"Blocks\\Moon\\Lamp.Solid.kvz", kSign,
+                                         kSong };
+        for (const CFastStringInt& file : files) EXPECT_TRUE(pack.AddFile(*User().GetFidByPath(file), file));
+        EXPECT_TRUE(pack.CloseWriting());
+        for (const CFastStringInt& file : files) EXPECT_TRUE(User().GetFidByPath(file)->DeleteOnDisk(true));
+    }
+    void Sees(u32 version)
+    {
+        const CFastString all =
+            Format("Ann, Bob, House %u, Lamp %u, Tower 39, song %u, ", 12 * version, 30 * version, version);
+        ASSERT_TRUE(RunUntil([&] { return IsOn("Bay"); }, 10000)) << GetState();
+        EXPECT_TRUE(RunUntil([&] { return See() == all; }, 10000)) << See();
+    }
+    static constexpr const char16_t *kSign = u"Skins\\Sign.Solid.kvz", *kSong = u"Media\\Musics\\Song.ogg";
+};
+
+void HostVersion(u16 port, int guest, u8 place, u32 version)
+{
+    SVersionOfTitle game(u"Ann", port, place, version);
+    const CPace pace(guest);
+    game.EnterTitle();
+    game.SaveWorld(u"Bay", { "Lamp" }, "Tower", game.kSign, game.kSong);
+    game.MakeServer();
+    game.Sees(version);
+    ASSERT_TRUE(game.RunUntil([&] { return game.Game->Network->PlayerInfos.size() == 1; }, 10000)) << game.GetState();
+    game.QuitServer();
+}
+
+void JoinVersion(u16 port, int host, u8 place, u32 version, u32 hosted)
+{
+    SVersionOfTitle game(u"Bob", port, place + 1, version);
+    const CPace pace(host);
+    game.Frames(300); // until there is a server
+    ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(Format("#qjoin=127.0.0.%u::%u", place, port)));
+    game.Sees(hosted);
+    const CSystemPackManager& packs = *CSystemPackManager::s_Instance;
+    const auto isFetched = [&](const auto& content) {
+        const bool isOfTitle =
+            content->Name.starts_with(u"Blocks") || content->Name == game.kSign || content->Name == game.kSong;
+        return isOfTitle && content->GetFid() && packs.IsInCacheFolder(*content);
+    };
+    EXPECT_EQ(std::ranges::count_if(packs.PackDescs, isFetched), version == hosted ? 0 : 3); // the item's file is equal
+    game.Frames(300);
+    game.Game->Network->Client->Disconnect();
+    game.ComeBack();
 }
 
 // Each player has a number, and a count of those that he ever had here. All read them.
@@ -1130,16 +1246,15 @@ private:
 
 u16 ChoosePort() { return u16(10000 + getpid() % 2000 * 10); }
 
+// Both have programs that have just begun: who goes on with the memory of another one lacks its threads, and reads no
+// files for others.
 void PlayTogether(const std::function<void(u16 port, int guest)>& host,
                   const std::function<void(u16 port, int host)>& join)
 {
-    const u16 port = ChoosePort();
-    const CGuest guest(port, join);
-    try {
+    const CGuest both(ChoosePort(), [&](u16 port, int) {
+        const CGuest guest(port, join);
         host(port, guest.Line);
-    } catch (const std::exception& error) {
-        ADD_FAILURE() << error.what();
-    }
+    });
 }
 
 } // namespace
@@ -1170,6 +1285,16 @@ TEST(Company, MayShareOneName)
     }
 }
 TEST(Company, SeesWhatOneOfThemHasMade) { PlayTogether(HostMaker, JoinMaker); }
+TEST(Company, SeesTheHostsVersionOfATitle)
+{
+    u8 place = 4; // the system keeps ports of former connections for a while
+    for (const auto& [host, guest] : { std::pair(2u, 1u), { 1, 2 }, { 2, 2 } }) {
+        SCOPED_TRACE(Format("%u at %u", guest, host));
+        PlayTogether([&](u16 port, int line) { HostVersion(port, line, place, host); },
+                     [&](u16 port, int line) { JoinVersion(port, line, place, guest, host); });
+        place += 2;
+    }
+}
 TEST(Company, FollowsLinks) { PlayTogether(HostWatchers, FollowLinks); }
 TEST(Company, WaitsForWhoIsSlow) { PlayTogether(HostSlowly, JoinSlowly); }
 TEST(Company, SeesTheSameMode) { PlayTogether(HostMode, JoinMode); }

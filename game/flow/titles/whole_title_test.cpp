@@ -388,6 +388,13 @@ TEST_F(WholeTitle, MapsAreBuiltAndDriven)
             for (int i = 0; i < 3; ++i) Press(SDL_SCANCODE_PAGEUP), Press(SDL_SCANCODE_LEFT);
             Press(SDL_SCANCODE_SPACE);
             EXPECT_FALSE(map->IsValidated());
+            for (const bool isThere : { true, false }) { // he saves it, and takes it back
+                if (!isThere) editor.UndoRedo(true);
+                ASSERT_TRUE(SaveMap(u"Built")) << GetState();
+                EXPECT_EQ(info->MapIdent.Id == id, !isThere);
+                EXPECT_EQ(info->BestTime, isThere ? kNoScore : time);
+            }
+            editor.UndoRedo(false);
             editor.Press(EMapAction::Validate);
             ASSERT_TRUE(Drive()) << GetState();
             ASSERT_TRUE(RunUntil([&] { return IsIn(Editor); })) << GetState();

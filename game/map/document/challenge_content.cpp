@@ -203,18 +203,22 @@ CGameCtnChallenge::SDependencies CGameCtnChallenge::CollectDependencies(const SG
     const auto add = [&](CSystemFid& file) {
         if (known.insert(&file).second) all.Files.emplace_back(&file);
     };
-    // Blocks of the game are everywhere; those of the user go along, with what their files refer to.
+    // Blocks of the game are everywhere; those of the user and of a title, which has versions, go along with what their
+    // files refer to.
     const CSystemEngine* const engine = CSystemEngine::s_Instance;
+    const auto isShared = [&](const CSystemFid& file) {
+        return engine && (engine->IsUserContent(file) || IsOfMapItems(file));
+    };
     const auto addModel = [&](const SGameCtnIdentifier& ident, bool isItem) {
         const CGameCtnArticle* const article = catalog->FindArticle(ident);
         if (!article || !known.insert(article).second || !article->CollectorFid) return;
         CSystemFid& file = *article->CollectorFid;
-        const bool isOfUser = engine && engine->IsUserContent(file);
+        const bool isOfUser = isShared(file);
         if (isItem || isOfUser) add(file);
-        if (!isOfUser || file.IsInContainer()) return; // a pack has all that its files need
+        if (!isOfUser) return;
         std::vector<CFastStringInt> missing;
         for (const auto& needed : CollectFilesOfModel(file, &missing))
-            if (engine->IsUserContent(*needed)) add(*needed);
+            if (isShared(*needed)) add(*needed);
     };
     for (const auto& item : AnchoredObjects) addModel(item->Identifier, true);
     for (const auto& block : Blocks) addModel(block->Identifier, false);

@@ -297,6 +297,7 @@ void CGameCtnEditorCommon::UndoRedo(bool isUndo)
     };
     apply(std::exchange(Placement->LooseChanges, {}), true); // of blocks that were in no step
     apply(changes, isUndo);
+    isOtherCourse |= !Challenge->IsValidated(); // or it was, and plug-ins have changed it since, and back again
     NoteChange(isOtherCourse ? EChange::Course : EChange::Looks);
     App->UndoStack->OnRestored();
     PauseTools(wereToolsPaused);

@@ -367,6 +367,15 @@ TEST_F(MapUndo, ACourseKeepsWhatWasReachedOnIt)
     ASSERT_TRUE(Place(*Environment.House, { 12, 2, 8 }));
     Edit->KeepChange();
     EXPECT_EQ(undo(), "9000 10000 #2");
+
+    Edit->KeepChange(CGameCtnEditorCommon::EChange::Looks);
+    CGameCtnBlock* const shown = Place(*Environment.House, { 12, 2, 4 }); // by a plug-in, for a moment
+    ASSERT_TRUE(shown);
+    Edit->OnMapModified();
+    Edit->RemoveBlock(*shown, true);
+    Edit->OnMapModified();
+    EXPECT_EQ(describe(), "changed");
+    EXPECT_EQ(undo(), "9000 10000 #2");
 }
 
 // The editor, its file and the race have the same map, also where blocks were mixed in.

@@ -196,7 +196,7 @@ void CGameMasterServer::ReadConnect(const CGameMasterAnswer& answer)
         account->ChatServerAddress = fields.Text("a");
     }
     IsConnected = CurrentGame().IsConnectedToMasterServer = true;
-    IsOnlineAccount = CurrentGame().HasOnlineAccount = !GetLogin().empty();
+    IsOnlineAccount = !GetLogin().empty();
 }
 
 // With these the server signs what other players show. They count from now on.

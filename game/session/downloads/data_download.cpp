@@ -143,7 +143,7 @@ static CSystemFid* MoveWithinCache(CSystemFid& file, const CFastStringInt& name)
 bool CGameNetDataDownload::Install()
 {
     const SSha256 checksum = m_Incoming->GetChecksum();
-    const bool isKnownByContent = PackDesc && !PackDesc->HasMarkerChecksum() && !IsLightMapName(PackDesc->Name);
+    const bool isKnownByContent = PackDesc && !PackDesc->IsKnownByPlace() && !IsLightMapName(PackDesc->Name);
     // A newer version of a file that is here may differ. What others refer to by its content may not.
     const bool isHere = GetFile() && GetFile()->Exists();
     if (isKnownByContent && !isHere) m_Source.Checksum = PackDesc->Checksum;

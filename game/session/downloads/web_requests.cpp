@@ -37,6 +37,12 @@ CMwRoutineOf<SGameWebDocument> FetchDocument(CMwNodLink<CNetMasterServer> server
         co_await NextFrame();
         if (request.IsCancelled()) co_return SGameWebDocument{ .Error = kNetCancelled };
     }
+    if (request.Limits.NoOtherHost && !request.Post && guard.GetError() != 0 && guard.Transfer &&
+        guard.Transfer->IsFromOtherHost) { // it has moved: nobody else gets cookies for that
+        request.Limits.NoOtherHost = false;
+        request.Limits.NoCookies = true;
+        co_return co_await FetchDocument(server, std::move(request));
+    }
     if (!guard.Transfer || guard.GetError() != 0) co_return SGameWebDocument{ .Error = guard.GetError() };
     co_return SGameWebDocument{ .Content = std::move(guard.Transfer->Data),
                                 .Time = guard.Transfer->LastModified,

@@ -77,10 +77,16 @@ TEST_F(InGameDialogs, MapsAreKeptOnce)
     play("FirstMapOfEve00000000000001");
     play("FirstMapOfEve00000000000001");
     play("SecondMapOfEve0000000000002");
+    const CMwNodRef<CSystemFid> first =
+        MapInfoCache().FindByUid(CMwId::FromUniqueName("FirstMapOfEve00000000000001"))->GetFid();
+    ASSERT_TRUE(first->DeleteOnDisk(true)); // it stays in the list for a while, as the maps of a title do
+    play("FirstMapOfEve00000000000001");
     Network->GetCtnServerInfo().AllowDownload = false;
     play("ThirdMapOfEve00000000000003");
+    const auto isFolder = [](const auto& entry) { return entry->IsFolder() && entry->Name.starts_with(u"Downloaded"); };
+    EXPECT_TRUE(std::ranges::any_of(MapInfoCache().GetInfos(), isFolder));
     EXPECT_EQ(Messages, (std::vector<std::string>{ "Map downloaded", "Map already downloaded", "Map downloaded",
-                                                   "Download disabled by the server" }));
+                                                   "Map downloaded", "Download disabled by the server" }));
     std::vector<std::string> files;
     for (const auto& entry : std::filesystem::recursive_directory_iterator(Files.Disk.Host / "user"))
         if (entry.path().string().ends_with(".Map.Kvz")) files.push_back(entry.path().filename().string());

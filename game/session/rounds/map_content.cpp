@@ -24,6 +24,7 @@
 #include "game/session/sending.h"
 #include "game/session/tuning.h"
 #include "game/session/wait.h"
+#include "system/engine.h"
 #include "system/file_operations.h"
 #include "system/packs/author_files.h"
 
@@ -45,7 +46,7 @@ void CGameMapContent::Forget()
 {
     m_Current = {};
     m_Next = {};
-    m_Items = nullptr;
+    m_Told.reset();
     m_AreFilesKnown = m_IsListArriving = false;
     m_Arriving = {};
     OnNeedsChanged();
@@ -53,13 +54,21 @@ void CGameMapContent::Forget()
 
 // Of a host
 
+// All by their checksums: a title, too, has versions. Whoever has the same fetches nothing.
 static std::vector<CGameMapContent::FPack> FindFilesOf(const CGameCtnNetwork& session, const CGameCtnChallenge& map)
 {
+    std::optional<CMapItems> items; // of others: they count here as they do for who plays alone
+    if (session.App) items.emplace(*session.App, SMapContents(*session.App, map));
     const SGameCtnMapOverrides* const overrides = session.GetMapOverrides();
     CGameCtnChallenge::SDependencies all = map.CollectDependencies(overrides ? *overrides : SGameCtnMapOverrides());
-    for (const auto& item : all.Files) // those of a title are everywhere
-        if (session.PackManager && !item->IsInContainer())
-            all.Packs.emplace_back(&session.PackManager->GetPackDescForFid(*item));
+    for (const auto& file : all.Files) {
+        CSystemPackDesc* const content = items ? items->FindContent(*file) : nullptr;
+        const bool isOfGame = file->IsInContainer() && !CSystemEngine::s_Instance->IsUserContent(*file);
+        if (content)
+            all.Packs.emplace_back(content);
+        else if (session.PackManager && !isOfGame) // whose data is everywhere
+            all.Packs.emplace_back(&session.PackManager->GetPackDescForFid(*file));
+    }
     return std::move(all.Packs);
 }
 
@@ -315,8 +324,6 @@ u64 CGameMapContent::MeasureItems() const
     return sum;
 }
 
-void CGameMapContent::ReleaseItems() { m_Items = nullptr; }
-
 SGameMapFile CGameMapContent::ReadMap(std::vector<u8> bytes) const
 {
     const CAuthorFiles files(m_Current.Files);
@@ -326,7 +333,7 @@ SGameMapFile CGameMapContent::ReadMap(std::vector<u8> bytes) const
 CMwRoutineOf<bool> CGameMapContent::FetchItems()
 {
     constexpr u32 kPatience = 3000, kQuietTime = 1000; // ms: the list may come a little later than the map's name
-    m_Items = nullptr;
+    m_Told.reset();
     if (!m_Session.App) co_return true;
     const CMwId uid = m_Session.GetCtnServerInfo().MapUid;
     const auto isOver = [&] { return !IsPlaying(m_Session) || m_Session.GetCtnServerInfo().MapUid != uid; };
@@ -345,7 +352,8 @@ CMwRoutineOf<bool> CGameMapContent::FetchItems()
     m_AreFilesKnown = false;
     for (const FPack& file : m_Current.Files)
         if (IsMissingItem(file)) Log("[Net] A file of the map has not come: " + ToUtf8(file->Name));
-    m_Items = std::make_unique<CMapItems>(*m_Session.App, m_Current.Files);
+    m_Told = m_Current.Files;
+    if (m_Session.PackManager) m_Session.PackManager->KeepContentsOfMap(uid.GetText(), *m_Told);
     co_return true;
 }
 

@@ -6,11 +6,11 @@
 #include "game/identifier.h"
 #include "system/crypto/digest.h"
 
+#include <optional>
 #include <unordered_map>
 
 class CClassicArchive;
 class CGameCtnNetwork;
-class CMapItems;
 class CSystemFid;
 class CSystemPackDesc;
 struct SGameMapFile;
@@ -34,7 +34,8 @@ public:
 
     // Of a guest, before he plays the map: its own blocks and items come first, and stand in for his until it ends.
     CMwRoutineOf<bool> FetchItems(); // false: he does not want to wait
-    void ReleaseItems();
+    void ReleaseItems() { m_Told.reset(); }
+    const std::vector<CMwNodRef<CSystemPackDesc>>* GetTold() const { return m_Told ? &*m_Told : nullptr; }
     SGameMapFile ReadMap(std::vector<u8> bytes) const; // which names files as the host has them
 
     // Fetches things in another order once something has changed: each frame.
@@ -72,8 +73,8 @@ private:
     u64 MeasureItems() const;
 
     CGameCtnNetwork& m_Session;
-    std::unique_ptr<CMapItems> m_Items;
-    bool m_AreFilesKnown = false; // the host has said what his next round needs
+    std::optional<std::vector<FPack>> m_Told; // of the map that is played
+    bool m_AreFilesKnown = false;             // the host has said what his next round needs
     SMapNeeds m_Current;
     SNextMap m_Next;
     struct SLists {

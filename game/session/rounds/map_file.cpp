@@ -101,7 +101,11 @@ bool CGameMapExchange::SaveInCache()
 CGameMapExchange::ESave CGameMapExchange::SaveAmongDownloads()
 {
     if (!Map || Bytes.empty() || Uid != Map->Identifier.Id) return ESave::Failed;
-    if (MapInfoCache().FindByUid(Uid)) return ESave::IsKnown;
+    const auto isHere = [&](const auto& entry) { // those of a title stay when its files go with it
+        const auto& map = static_cast<const CGameCtnChallengeInfo&>(*entry);
+        return map.MapIdent.Id == Uid && map.GetFid() && !map.IsFileGone();
+    };
+    if (std::ranges::any_of(MapInfoCache().GetInfos(), isHere)) return ESave::IsKnown;
     const auto toName = [](const CFastStringInt& text) {
         const CFastStringInt name = PathSanitize(text, 0);
         return IsSingleName(name) ? name : CFastStringInt(u"_");
@@ -114,7 +118,9 @@ CGameMapExchange::ESave CGameMapExchange::SaveAmongDownloads()
         if (!file) return ESave::Failed;
     }
     if (!WriteMapFile(file.Get(), Bytes)) return ESave::Failed;
-    return MapInfoCache().GetOrCreateForFid(*file) ? ESave::Saved : ESave::Failed;
+    const bool isListed = MapInfoCache().GetOrCreateForFid(*file);
+    MapInfoCache().SortAndRefreshCache(); // its folder may be new
+    return isListed ? ESave::Saved : ESave::Failed;
 }
 
 // How it travels.

@@ -232,15 +232,25 @@ TEST_F(WebPages, OfStrangersLeadNobodyHome)
     }
 
     // The player goes to a public place, which sends him back.
-    const CScriptedWebServer proxy([](const std::string& request) {
-        const bool leadsOn = request.starts_with("GET http://evil.example/on");
-        return WebAnswer(leadsOn ? "302 Found" : "200 OK", leadsOn ? "" : "<drovalink/>",
-                         leadsOn ? "Location: http://192.168.1.1/reboot\r\n" : "");
+    CScriptedWebServer proxy([](const std::string& request) {
+        const char* const next = request.starts_with("GET http://evil.example/on")      ? "http://192.168.1.1/reboot"
+                                 : request.starts_with("GET http://game.example/moved") ? "http://www.game.example/"
+                                                                                        : nullptr;
+        return next ? WebAnswer("302 Found", "", std::string("Location: ") + next + "\r\n")
+                    : WebAnswer("200 OK", "<drovalink/>", "Set-Cookie: jar=1; path=/\r\n");
     });
     setenv("http_proxy", proxy.GetUrl().c_str(), true);
-    EXPECT_TRUE(opens("http://evil.example/page", {}));
+    for (const char* const site : { "evil", "game", "www.game" })
+        EXPECT_TRUE(opens(std::string("http://") + site + ".example/page", {}));
     EXPECT_TRUE(opens("http://192.168.1.1/page", {}));
     EXPECT_FALSE(opens("http://evil.example/on", {}));
+
+    // Sites move to others, which get no cookies for that.
+    proxy.TakeRequests();
+    EXPECT_TRUE(opens("http://game.example/moved", "game.example"));
+    const std::vector<std::string> requests = proxy.TakeRequests();
+    EXPECT_NE(requests[0].find("jar"), std::string::npos);
+    EXPECT_EQ(requests.back().find("jar"), std::string::npos);
     unsetenv("http_proxy");
 }
 
