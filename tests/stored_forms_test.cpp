@@ -15,7 +15,8 @@ static CFastString DescribeForm(const CMwClassInfo& info)
     if (info.ClassId == ClassIdOf<CHmsLightMap> || info.ClassId == ClassIdOf<CGameCtnChallenge> ||
         info.IsKindOf(ClassIdOf<CGameCtnBlockInfo>))
         nod->OnArchiveRead(); // loaded ones always have a mood, parameters, or the slots of their kind
-    const std::vector<u8> all = SaveFile(*nod, 0), lean = SaveFile(*nod);
+    nod->OnCreate();
+    const std::vector<u8> all = SaveFile(*nod, 0), lean = Save(*nod);
     return Format("%u %08X %u %08X", u32(all.size()), ComputeCrc32(all), u32(lean.size()), ComputeCrc32(lean));
 }
 

@@ -236,8 +236,6 @@ void OnAdminFormReceived(CGameNetwork& session, CGameNetFormAdmin& form, SNetSer
     case CGameNetFormAdmin::IdRange:
         if (isFromServer) TakeIdRange(session, archive);
         break;
-    default:
-        break;
     }
     if (isRelayed && session.IsServer) session.Server->SendToAll(form);
 }

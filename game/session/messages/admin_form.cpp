@@ -11,6 +11,7 @@ bool CGameNetFormAdmin::IsCompressed() const
 
 static void CheckContent(CGameNetFormAdmin::EKind kind, CGameNetPayloadCheck payload)
 {
+    payload.Check(kind <= CGameNetFormAdmin::IdRange);
     switch (kind) {
     case CGameNetFormAdmin::ServerInfo:
     case CGameNetFormAdmin::PlayerInfos:
@@ -40,8 +41,6 @@ static void CheckContent(CGameNetFormAdmin::EKind kind, CGameNetPayloadCheck pay
     case CGameNetFormAdmin::IdRange:
         payload.Skip(2);
         break;
-    default:
-        payload.Check(false);
     }
     payload.End();
 }

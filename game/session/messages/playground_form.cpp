@@ -22,7 +22,7 @@ void CGameNetFormPlayground::ArchiveFields(SNetFormCursor& fields)
         fields.DoNat32(&Difference.Former);
         fields.DoNat32(&Difference.New);
         fields.DoBytes(&Difference.Packed, Kind == Interface ? 0x100000 : 0xFC00);
-        break;
+        return;
     case Notice:
         fields.DoText(&NoticeShown.AvatarLogin, 0, kMaxLogin);
         DoCut(fields, &NoticeShown.Text, kMaxText);
@@ -30,7 +30,7 @@ void CGameNetFormPlayground::ArchiveFields(SNetFormCursor& fields)
         fields.DoNat8(&NoticeShown.Style, 28);
         fields.DoNat8(&NoticeShown.Value);
         fields.DoNat8(&NoticeShown.Kind, 6);
-        break;
+        return;
     case PageAnswer:
         fields.DoText(&Answered.PageId, 0, kMaxName);
         fields.DoNat8(&Answered.Instance);
@@ -39,13 +39,13 @@ void CGameNetFormPlayground::ArchiveFields(SNetFormCursor& fields)
             fields.DoText(&entry.Name, 1, kMaxName);
             DoCut(fields, &entry.Value, kMaxText);
         });
-        break;
+        return;
     case Page:
         fields.DoNat8(&PageShown.Counter);
         fields.DoNat32(&PageShown.TimeOut);
         fields.DoBool8(&PageShown.HidesOnClick);
         fields.DoText(&PageShown.Xml, 0, 0x80000);
-        break;
+        return;
     case LadderResults:
         fields.DoNat32(&Value);
         DoList(fields, Results, 2500, [&](SResult& result) {
@@ -53,17 +53,16 @@ void CGameNetFormPlayground::ArchiveFields(SNetFormCursor& fields)
             for (u8& count : result.Counts) fields.DoNat8(&count);
             fields.DoText(&result.Login, 1, kMaxLogin);
         });
-        break;
+        return;
     case Buddy:
         fields.DoNat32(&Value);
         fields.DoText(&Friend.Login, 0, kMaxLogin);
         DoCut(fields, &Friend.NickName, 255);
         DoCut(fields, &Friend.Text, kMaxText);
-        break;
+        return;
     case PlayerValue:
         fields.DoNat32(&Value);
-        break;
-    default:
-        fields.Refuse("an unknown kind");
+        return;
     }
+    fields.Refuse("an unknown kind");
 }

@@ -95,18 +95,33 @@ void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
     CGamePlayersUI& ui = *session.PlayersUI;
     const CGameNetPlayerInfo* const reader = ui.IsOnline() ? nullptr : ui.GetReader();
     if (reader && form.Sender != CGameNetForm::kServer) form.Sender = reader->GetPlayerId();
-    if (form.Kind == CGameNetFormPlayground::ScriptVariables) return ui.Variables.Receive(form);
-    if (form.Kind == CGameNetFormPlayground::PageAnswer) return TakePageAnswer(session, form);
-    if (form.Sender != CGameNetForm::kServer) return;
+    const bool isFromServer = form.Sender == CGameNetForm::kServer;
     const auto& notice = form.NoticeShown;
-    if (form.Kind == CGameNetFormPlayground::Interface) {
+    switch (form.Kind) {
+    case CGameNetFormPlayground::ScriptVariables:
+        ui.Variables.Receive(form);
+        break;
+    case CGameNetFormPlayground::PageAnswer:
+        TakePageAnswer(session, form);
+        break;
+    case CGameNetFormPlayground::Interface:
+        if (!isFromServer) break;
         if (form.Difference.Former == 0) ui.Variables.ForgetPages(); // it is the first of a mode
         session.UIConfigMgr->ReceiveUI({ form.Difference.Former, form.Difference.New, form.Difference.Packed });
-    } else if (form.Kind == CGameNetFormPlayground::Notice)
-        session.UIConfigMgr->TakeNotice({ notice.Text, notice.AvatarLogin, EAvatarVariant(notice.Variant),
-                                          EUISound(notice.Style), notice.Value, ENoticeLevel(notice.Kind) });
-    else if (form.Kind == CGameNetFormPlayground::Page)
-        ui.Pages.Take(form);
-    else if (form.Kind == CGameNetFormPlayground::Buddy)
-        ui.AnnounceFriend(form.Friend.Login);
+        break;
+    case CGameNetFormPlayground::Notice:
+        if (isFromServer)
+            session.UIConfigMgr->TakeNotice({ notice.Text, notice.AvatarLogin, EAvatarVariant(notice.Variant),
+                                              EUISound(notice.Style), notice.Value, ENoticeLevel(notice.Kind) });
+        break;
+    case CGameNetFormPlayground::Page:
+        if (isFromServer) ui.Pages.Take(form);
+        break;
+    case CGameNetFormPlayground::Buddy:
+        if (isFromServer) ui.AnnounceFriend(form.Friend.Login);
+        break;
+    case CGameNetFormPlayground::LadderResults: // the networked game takes them itself
+    case CGameNetFormPlayground::PlayerValue:   // nothing asks for it
+        break;
+    }
 }
