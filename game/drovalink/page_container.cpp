@@ -11,7 +11,7 @@ SGameDrovalinkPageContainer::SGameDrovalinkPageContainer(SGameDrovalinkPageParam
 
 void SGameDrovalinkPageContainer::Navigate(const SPageAddress& address, bool isForced)
 {
-    if (address.Url == m_Address.Url && !isForced) return;
+    if (address.Url == m_Address.Url && (!isForced || m_Downloader)) return; // scripts may ask in each frame
     m_Downloader = nullptr;
     m_Address = address;
     if (address.Url.empty()) {

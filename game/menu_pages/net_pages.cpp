@@ -71,7 +71,17 @@ bool CNetPages::ShowNetPage(EPage page, const SPageAddress& address)
 void CGameCtnMenusDrovaSphere::ShowNetPage(u32 context, const SPageAddress& address)
 {
     const auto* const page = std::ranges::find(kNetPages, context, [](const auto& each) { return each.Context; });
-    if (page != std::end(kNetPages)) Part<CNetPages>().ShowNetPage(CNetPages::EPage(page - kNetPages), address);
+    if (page != std::end(kNetPages)) Part<CNetPages>().Follow(CNetPages::EPage(page - kNetPages), address);
+}
+
+// A page that leads on by itself does so in its place: the player may be elsewhere by now.
+void CNetPages::Follow(EPage page, const SPageAddress& address)
+{
+    const auto shown = m_Pages[page];
+    if (!address.Author)
+        ShowNetPage(page, address);
+    else if (shown)
+        shown->Load(address);
 }
 
 void CNetPages::Update()

@@ -12,6 +12,7 @@ class CNetPages : public CGameMenusPart {
 
     enum EPage : u32 { kOfPlayer, kHome, kPageCount };
     bool ShowNetPage(EPage page, const SPageAddress& address); // false: there is no room for it, or no net
+    void Follow(EPage page, const SPageAddress& address);      // a link in it
     void Update();                                             // each frame
     bool RunCommand(EPage page, std::string_view command);     // false for an unknown one
 

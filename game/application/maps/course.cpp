@@ -8,11 +8,23 @@ SCourseRules::SCourseRules(const CGameCtnChallenge& map) : MapType(map.GetMapTyp
     if (map.BlockStock) Blocks = map.BlockStock->Stocks;
 }
 
+SMapIdentity::SMapIdentity(const CGameCtnChallenge& map)
+    : Identifier(map.Identifier), TitleId(map.TitleId), Author(map.Author)
+{
+}
+
+void SMapIdentity::GiveTo(CGameCtnChallenge& map) const
+{
+    map.Identifier = Identifier;
+    map.TitleId = TitleId;
+    map.Author = Author;
+}
+
 CCourseResults::CCourseResults(const CGameCtnChallenge& map)
     : m_Rules(map), m_Times(*map.ChallengeParameters), m_AuthorScore(map.ChallengeParameters->AuthorScore),
       m_TargetTime(map.TargetTime), m_IsValidatedForScriptModes(map.ChallengeParameters->IsValidatedForScriptModes),
-      m_Run(map.ChallengeParameters->RaceValidateGhost), m_Identifier(map.Identifier), m_TitleId(map.TitleId),
-      m_Author(map.Author), m_File(map.Fid), m_IsModified(map.IsCourseModified)
+      m_Run(map.ChallengeParameters->RaceValidateGhost), m_Identity(map), m_File(map.Fid),
+      m_IsModified(map.IsCourseModified)
 {
 }
 
@@ -26,8 +38,6 @@ void CCourseResults::GiveBack(CGameCtnChallenge& map) const
     parameters.RaceValidateGhost = m_Run;
     map.TargetTime = m_TargetTime;
     if (m_IsModified || m_File.Get() != map.Fid) return; // a copy is a map of its own
-    map.Identifier = m_Identifier;
-    map.TitleId = m_TitleId;
-    map.Author = m_Author;
+    m_Identity.GiveTo(map);
     map.IsCourseModified = false;
 }

@@ -16,7 +16,17 @@ struct SCourseRules {
     CFastBuffer<CGameCtnCollectorList::SStock> Blocks; // that its players may use
 };
 
-// What has been reached on a course, and the identity that players' records know it by.
+// Players' records know a map by it. Another course gets another one: see SetNewIdentity.
+struct SMapIdentity {
+    explicit SMapIdentity(const CGameCtnChallenge& map);
+    void GiveTo(CGameCtnChallenge& map) const;
+
+    SGameCtnIdentifier Identifier;
+    CMwId TitleId;
+    SGameCtnAuthorInfo Author;
+};
+
+// What has been reached on a course, and who it was then.
 class CCourseResults {
 public:
     explicit CCourseResults(const CGameCtnChallenge& map);
@@ -28,9 +38,7 @@ private:
     u32 m_AuthorScore, m_TargetTime;
     bool m_IsValidatedForScriptModes;
     CMwNodRef<CGameCtnGhost> m_Run;
-    SGameCtnIdentifier m_Identifier;
-    CMwId m_TitleId;
-    SGameCtnAuthorInfo m_Author;
+    SMapIdentity m_Identity;
     CMwNodLink<CSystemFid> m_File;
     bool m_IsModified; // since it was saved with them: it gets others
 };

@@ -2,6 +2,7 @@
 
 #include "game/application/ctn_app.h"
 #include "game/application/files.h"
+#include "game/application/maps/course.h"
 #include "game/application/maps/default_ghosts.h"
 #include "game/application/maps/light_maps.h"
 #include "game/application/maps/load.h"
@@ -29,8 +30,7 @@ constexpr const char16_t *kFailed = u"Could not save the map!", *kEnding = u".Ma
 class CFormerIdentity {
 public:
     explicit CFormerIdentity(CGameCtnChallenge& map)
-        : m_Map(map), m_Name(map.MapName), m_Identifier(map.Identifier), m_TitleId(map.TitleId), m_Author(map.Author),
-          m_IsOfSimpleEditor(map.CreatedWithEditorSimple)
+        : m_Map(map), m_Name(map.MapName), m_Identity(map), m_IsOfSimpleEditor(map.CreatedWithEditorSimple)
     {
     }
     CFormerIdentity(const CFormerIdentity&) = delete;
@@ -38,9 +38,7 @@ public:
     {
         if (m_IsForgotten) return;
         m_Map.MapName = m_Name;
-        m_Map.Identifier = m_Identifier;
-        m_Map.TitleId = m_TitleId;
-        m_Map.Author = m_Author;
+        m_Identity.GiveTo(m_Map);
         m_Map.CreatedWithEditorSimple = m_IsOfSimpleEditor;
     }
     void Forget() { m_IsForgotten = true; }
@@ -48,9 +46,7 @@ public:
 private:
     CGameCtnChallenge& m_Map;
     const CFastStringInt m_Name;
-    const SGameCtnIdentifier m_Identifier;
-    const CMwId m_TitleId;
-    const SGameCtnAuthorInfo m_Author;
+    const SMapIdentity m_Identity;
     const bool m_IsOfSimpleEditor;
     bool m_IsForgotten = false;
 };

@@ -40,6 +40,7 @@
 #include "tests/recording_renderer.h"
 #include "tests/short_race.h"
 #include "tests/title_game.h"
+#include "tests/web_server.h"
 
 #include <gtest/gtest.h>
 
@@ -483,6 +484,37 @@ TEST_F(WholeTitle, IsGivenUpWithoutATrace)
         EXPECT_EQ(Game->Sounds->SlotThreeOverride, music);
     }
     EXPECT_TRUE(isOver);
+}
+
+// Its page goes on while he is elsewhere.
+TEST_F(WholeTitle, LeadsNobodyBackToItsHomePage)
+{
+    CScriptedWebServer proxy([](const std::string&) {
+        return WebAnswer("200 OK", "<drovalink version='1'><script>main() { while (True) { OpenLink("
+                                   "\"http://home.example/on\", CYvScript::LinkType::Goto); yield; } }</script>"
+                                   "</drovalink>");
+    });
+    Environment.SaveRaceMap(u"Cup\\A\\Oasis");
+    Title->MenuMainDrovalinkUrl = "http://home.example/";
+    Pages += "\nFrameMenuCustom: Frame FrameDrovalinkPageContainer";
+    Open();
+    CSystemFids* const user = CSystemEngine::s_Instance->GetUserFolder();
+    Title->GeneratedCampaign = CGameCtnCampaign::CreateFromFolder(user->GetFolderByPath(u"Maps\\Cup\\"), {}, Title->Id);
+    setenv("http_proxy", proxy.GetUrl().c_str(), true);
+    static_cast<CGameCtnMenusDrovaSphere&>(*Game->Menus).TitleToLaunch = Title;
+    Choose(EMenuResult::UseTitle);
+    ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameMenuCustom"; })) << GetState();
+    bool hasLedOn = false;
+    const auto leadsOn = [&] {
+        for (const std::string& request : proxy.TakeRequests()) hasLedOn |= request.find("/on") != request.npos;
+        return hasLedOn;
+    };
+    EXPECT_TRUE(RunUntil(leadsOn)) << GetState();
+    Do("MenuDrovaSphere_OnCardSolo");
+    ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameSolo"; })) << GetState();
+    Frames(100);
+    EXPECT_EQ(GetPage(), "FrameSolo");
+    unsetenv("http_proxy");
 }
 
 // Until the player goes back to the start page, and again when he returns.
