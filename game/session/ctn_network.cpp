@@ -207,7 +207,8 @@ void CGameCtnNetwork::OnRoundStarted() { m_RoundStart = CMwCmdBufferCore::s_Inst
 void CGameCtnNetwork::OnRoundEnded()
 {
     AutoSaveReplay(*this);
-    if (const auto race = NetPlayground ? NetPlayground->MakeReplay(false) : nullptr) LastRace = race;
+    const auto race = NetPlayground ? NetPlayground->MakeReplay(false) : nullptr;
+    if (race && !(LastRace && race->IsNothingToSave())) LastRace = race; // a map that is passed over was no race
     const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     const CGameCtnChallenge* const map = MapFile->Map.Get();
     if (!profile || !profile->GameStats || !map || !map->Identifier.Id.IsAssigned()) return;

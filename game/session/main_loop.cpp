@@ -212,7 +212,7 @@ struct SRoundOfListener {
     }
     ~SRoundOfListener()
     {
-        CancelCallVote(Session);
+        if (Session.IsHosting) CancelCallVote(Session); // guests hear of it: they may be slower, and in the next vote
         if (Session.Listener) Session.Listener->OnEndRound(Session);
         Session.OnRoundEnded();
     }

@@ -1,6 +1,7 @@
 #include "core/commands/frame_moments.h"
 #include "core/log.h"
 #include "game/session/play/chat.h"
+#include "game/session/tools/votes.h"
 #include "tests/menus.h"
 #include "tests/net_machines.h"
 
@@ -207,9 +208,13 @@ struct SHostAndGuest {
     }
     void Step()
     {
+        StepHost();
+        StepGuest();
+    }
+    void StepHost()
+    {
         Host.Frame();
         Host.Do([&] { m_HostLoop.Resume(); });
-        StepGuest();
     }
     void StepGuest(u32 ms = 10)
     {
@@ -288,6 +293,32 @@ TEST(GameMainLoop, GuestsWaitForAServerThatIsBusy)
     ASSERT_FALSE(IsPlaying(*game.Guest));
     for (int seconds = 0; seconds < 60; ++seconds) game.StepGuest(1000);
     EXPECT_TRUE(game.StepUntil([&] { return game.Guest->LocalPlayer->State == kNetPlaying; })) << game.Log.Text;
+}
+
+// It is called while he is still on the last map.
+TEST(GameMainLoop, SlowGuestsTakePartInVotes)
+{
+    SHostAndGuest game;
+    ASSERT_NO_FATAL_FAILURE(game.Join());
+    const auto isInSecondRound = [](const CPlayer& player) {
+        const CGameNetPlayerInfo& local = *player->LocalPlayer;
+        return local.ChallengeSequenceNumber == 2 && local.State == kNetPlaying;
+    };
+    game.Host->RoundFrames = 0;
+    while (game.Host->RoundEnds == 0) game.StepHost();
+    game.Host->RoundFrames = 1000;
+    while (!isInSecondRound(game.Host)) game.StepHost();
+    game.StepHost();
+    const CFastString refusal = game.Host.Do([&] {
+        return StartCallVote(*game.Host, { .Request = "<methodCall><methodName>NextMap</methodName></methodCall>" });
+    });
+    ASSERT_EQ(refusal, "");
+    ASSERT_TRUE(game.StepUntil([&] { return game.Guest->CallVote.IsOpen; }));
+    game.Guest->RoundFrames = 0;
+    while (game.Guest->RoundEnds == 0) game.StepGuest();
+    game.Guest->RoundFrames = 1000;
+    ASSERT_TRUE(game.StepUntil([&] { return isInSecondRound(game.Guest); }));
+    EXPECT_TRUE(game.Guest->CallVote.IsOpen);
 }
 
 TEST(GameMainLoop, NobodyWaitsForAServerThatIsGone)
