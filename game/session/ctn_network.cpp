@@ -28,6 +28,7 @@
 #include "game/session/rounds/seats.h"
 #include "game/session/rounds/surroundings.h"
 #include "game/session/rounds/votes.h"
+#include "game/session/tools/kept_settings.h"
 #include "game/session/tools/mode_services.h"
 #include "game/session/tools/server_methods.h"
 #include "game/session/tools/votes.h"
@@ -101,6 +102,7 @@ void CGameCtnNetwork::Initialize()
     app.Game.LocalPlayer = player.Get();
     SetLocalPlayer(*this, player.Get());
     ResetSession();
+    LoadServerSettings(*this);
 }
 
 void CGameCtnNetwork::InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes)

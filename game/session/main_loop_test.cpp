@@ -185,8 +185,9 @@ namespace {
 
 // One hosts a game, the other joins it from his menus.
 struct SHostAndGuest {
-    SHostAndGuest()
+    explicit SHostAndGuest(bool isServer = false)
     {
+        Host.Game.IsServer = isServer;
         Host->RoundFrames = Guest->RoundFrames = 1000;
         Host->Choices = { { .Action = CGameNetwork::EMenuAction::Host } };
         m_HostLoop = Host.Do([&] { return Host->MainLoop(); });
@@ -268,6 +269,17 @@ TEST(GameMainLoop, VisitsLeaveNothingBehind)
     EXPECT_FALSE(own.IsWarmUp);
     EXPECT_TRUE(game.Guest->Chat.Lines.empty() && game.Guest->Chat.Draft.empty());
     EXPECT_LT(getTime(), 60000u);
+}
+
+TEST(GameMainLoop, AServerWithoutAPlayerIsNobody)
+{
+    for (const bool isServer : { true, false }) {
+        SHostAndGuest game(isServer);
+        ASSERT_NO_FATAL_FAILURE(game.Join());
+        for (const auto* const machine : { &game.Host, &game.Guest })
+            EXPECT_EQ(std::ranges::count_if((*machine)->PlayerInfos, [](const auto& each) { return each->IsPerson(); }),
+                      isServer ? 1 : 2);
+    }
 }
 
 // Message and end of the line arrive together, and in the middle of a frame.

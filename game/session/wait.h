@@ -2,6 +2,7 @@
 
 #include "core/commands/cmd_buffer_core.h"
 #include "core/commands/routine.h"
+#include "core/text/text.h"
 
 #include <algorithm>
 #include <functional>
@@ -37,6 +38,9 @@ inline CMwRoutineOf<bool> WaitUntil(std::function<bool()> holds, u32 time = 0xFF
 // What another machine has to do first is waited for as long as the line to it stands: after a while the player may
 // cancel. False: he has, or the line is gone.
 CMwRoutineOf<bool> WaitForServer(CGameNetwork& session, std::function<bool()> isDone);
+
+// A message that the player confirms before the game goes on. Where a tool leads it, nobody has to.
+CMwRoutine AskToConfirm(const CGameNetwork& session, CFastStringInt text);
 
 // Whether something has stood still for so long that nobody waits for it any more.
 class CStandstill {
