@@ -71,19 +71,24 @@ TEST_F(GameTransfers, WhatThePlayersLackComesByItself)
     EXPECT_TRUE(Guest.Files.Disk.Read("user/Cache/" + ToNarrow(wanted.GetFid()->FileName)) == content);
 }
 
-// Nobody else has his skin. The game still comes first.
+// Nobody else has his skin. The game still comes first, also after his line has stood still.
 TEST_F(GameTransfers, AlsoWhoIsFarAwayGivesWhatHeHas)
 {
-    Guest.Files.Disk.Write("user/Skins/a.tga", "red");
-    Guest.Packs->GetPackDescForFid(*Guest.Files->GetFidByPath(u":user:\\Skins\\a.tga"));
+    const std::string skins[] = { "red", std::string(50'000, 'b') };
+    for (const std::string& skin : skins) Guest.Files.Disk.Write("user/Skins/" + std::to_string(skin.size()), skin);
     const auto isFar = [&] { return Guest.Machine->Client->TimeSync.GamePing >= 80; };
     for (int i = 0; i < 1000 && !isFar(); ++i) Run(1, 100);
     ASSERT_TRUE(isFar());
-    CSystemPackDesc& wanted = *Host.Packs->GetOrCreatePackDesc(ComputeSha256("red"), u"Skins\\a.tga");
-    Host.Machine.Do([&] { Host.Packs->RequestFid(&wanted, ".", 0xFFFFFFFF); });
-    for (int i = 0; i < 300 && !wanted.GetFid(); ++i) Run(1, 100);
-    EXPECT_TRUE(wanted.GetFid());
-    EXPECT_TRUE(isFar());
+    for (const std::string& skin : skins) {
+        const CFastStringInt name = u"Skins\\" + Widen(std::to_string(skin.size()));
+        Guest.Packs->GetPackDescForFid(*Guest.Files->GetFidByPath(u":user:\\" + name));
+        CSystemPackDesc& wanted = *Host.Packs->GetOrCreatePackDesc(ComputeSha256(skin), name);
+        Host.Machine.Do([&] { Host.Packs->RequestFid(&wanted, ".", 0xFFFFFFFF); });
+        for (int i = 0; i < 600 && !wanted.GetFid(); ++i) Run(1, 100);
+        EXPECT_TRUE(wanted.GetFid()) << skin.size();
+        EXPECT_TRUE(isFar());
+        Run(1, 3000);
+    }
 }
 
 // However often he moves: else one player could take all places that transfers have.

@@ -7,6 +7,7 @@
 #include "platform/text.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
+#include "system/packs/map_contents.h"
 #include "system/packs/pack_manager.h"
 #include "system/paths.h"
 
@@ -294,5 +295,7 @@ void CSystemPackManager::ScanFolder(CSystemFids& folder, bool zipsOnly)
 void CSystemPackManager::RescanCache()
 {
     RemovePackDescsWithoutFile();
-    if (m_CacheFolder) ScanFolder(*m_CacheFolder, false);
+    if (!m_CacheFolder) return;
+    ScanFolder(*m_CacheFolder, false);
+    ForgetMapsWithoutContents(*this, *m_CacheFolder);
 }

@@ -288,12 +288,13 @@ void CSystemPackManager::ClearPackDescs()
     }
 }
 
-// Unless its file was written anew since.
+// Unless its file was written anew since, or has gone: with a pack, or when somebody has emptied his cache.
 static CSystemPackDesc* FindSame(const CSystemPackManager& packs, const SSha256& checksum, std::u16string_view name)
 {
     CSystemPackDesc* const known = packs.FindPackDescByChecksum(checksum, name);
-    if (!known || !known->WasReplaced()) return known;
-    known->RecomputeChecksum();
+    const bool isGone = known && known->GetFid() && !known->GetFid()->Exists();
+    if (!known || (!isGone && !known->WasReplaced())) return known;
+    isGone ? known->SetFid(nullptr) : known->RecomputeChecksum();
     return packs.FindPackDescByChecksum(checksum, name);
 }
 

@@ -130,6 +130,34 @@ TEST_F(PackManager, NoticesThatAFileWasReplaced)
 }
 
 // The files of another version are of no use, but nothing else is touched.
+// People empty their caches, and packs are closed: then it has to come again.
+TEST_F(PackManager, NoticesThatAFileHasGone)
+{
+    Files.Disk.Write("user/Maps/a.tga", "abc");
+    const CMwNodRef<CSystemPackDesc> content = &Describe(u":user:\\Maps\\a.tga");
+    std::filesystem::remove(Files.Disk.Host / "user/Maps/a.tga");
+    EXPECT_EQ(ReadReference(content->Checksum, u"Maps\\a.tga", ""), content);
+    EXPECT_FALSE(content->GetFid());
+}
+
+TEST_F(PackManager, ForgetsWhatAMapNeedsWithItsFiles)
+{
+    for (const char* const name : { "a", "b" }) {
+        const SSha256 checksum = ComputeSha256(name);
+        CSystemFid& file =
+            *Files->GetFolderByPath(u":user:\\Cache")
+                 ->GetOrCreateFidByPath(CSystemPackManager::MakeCacheFileName(Widen(name) + u".tga", checksum));
+        ASSERT_TRUE(file.WriteContent(name));
+        Manager->KeepContentsOfMap(name, { &Manager->FindOrCreatePackDesc(checksum, Widen(name) + u".tga", &file) });
+        ASSERT_EQ(Manager->FindContentsOfMap(name).size(), 1u);
+        if (name == std::string("a")) ASSERT_TRUE(file.DeleteOnDisk(false));
+    }
+    Manager->RescanCache();
+    const std::filesystem::directory_iterator lists(Files.Disk.Host / "user/Cache/MapContents");
+    EXPECT_EQ(std::distance(begin(lists), end(lists)), 1);
+    EXPECT_EQ(Manager->FindContentsOfMap("b").size(), 1u);
+}
+
 TEST_F(PackManager, EmptiesTheCacheOfAnotherVersion)
 {
     for (const char* name : { "user/Cache/a.zip", "user/Cache/sub/b.zip", "user/Maps/c.zip" }) Files.Disk.Write(name);

@@ -5,6 +5,7 @@
 #include "game/application/maps/load.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/document/challenge.h"
+#include "game/map/lists/map_info_cache.h"
 #include "game/map/object_files.h"
 #include "game/user_folders.h"
 #include "platform/text.h"
@@ -49,6 +50,13 @@ bool CMapItems::IsPart(const CSystemPackDesc& file)
     return startsWith(name, folder);
 }
 
+// A title's own maps follow it from version to version, whoever else has hosted them.
+static bool IsOfPack(const CGameCtnChallenge& map)
+{
+    const CGameCtnChallengeInfo* const info = MapInfoCache().FindByUid(map.Identifier.Id);
+    return info && info->GetFid() && info->GetFid()->IsInContainer();
+}
+
 SMapContents::SMapContents(const CGameCtnApp& app, const CGameCtnChallenge& map)
     : IsByUser(IsOwnLogin(app, map.Author.Login))
 {
@@ -57,7 +65,7 @@ SMapContents::SMapContents(const CGameCtnApp& app, const CGameCtnChallenge& map)
     AreTold = told;
     if (told)
         Files = *told;
-    else if (packs)
+    else if (packs && !IsOfPack(map))
         Files = packs->FindContentsOfMap(map.Identifier.Id.GetText());
 }
 
@@ -102,9 +110,7 @@ void CMapItems::Offer(const SFile& file, const SMapContents& contents)
     const CMwNodRef<CGameCtnArticle> article = CGameCtnArticle::CreateFromFid(*file.Place);
     const CMwNodRef<CGameCtnArticle> own = article ? m_Catalog->FindArticle(article->Ident) : nullptr;
     if (!article || (own && IsSame(file, *own))) return;
-    // Later a title may have brought a newer one.
-    const bool isOfTitle = own && own->CollectorFid && own->CollectorFid->IsInContainer();
-    if (!contents.AreTold && own && (contents.IsByUser || isOfTitle)) return;
+    if (!contents.AreTold && own && contents.IsByUser) return;
     if (own) Remove(*m_Catalog, *own);
     if (m_Catalog->AddArticle(*article))
         m_Exchanges.push_back({ article, own });

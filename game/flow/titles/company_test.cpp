@@ -1066,25 +1066,38 @@ struct SVersionOfTitle : SMaker {
     SVersionOfTitle(const char16_t* name, u16 port, u8 place, u32 version) : SMaker(name, port, place)
     {
         MakeItem("Lamp", 30 * version);
-        SaveSolid(kSign, 12 * version, User());
+        SaveSolid(kSign, 15 * version, User());
+        SaveSolid(kLook, 18 * version, User());
         User().GetOrCreateFidByPath(kSong)->WriteContent(Format("song %u", version));
         CPlugFilePack pack;
         Title->Pack.Fid = User().GetOrCreateFidByPath(u"Packs\\Racing.Title.Pack.Kvz");
         EXPECT_TRUE(pack.OpenForWriting(*Title->Pack.Fid));
         const CFastStringInt files[] = { u"Blocks\\Moon\\Lamp.ObjectInfo.kvz", u"Blocks\\Moon\\Lamp.Solid.kvz", kSign,
-                                         kSong };
+                                         kLook, kSong };
         for (const CFastStringInt& file : files) EXPECT_TRUE(pack.AddFile(*User().GetFidByPath(file), file));
         EXPECT_TRUE(pack.CloseWriting());
         for (const CFastStringInt& file : files) EXPECT_TRUE(User().GetFidByPath(file)->DeleteOnDisk(true));
+        Title->ModFid.Fid = User().GetOrCreateFidByPath(kLook);
+    }
+    static CFastString GetAll(u32 version, u32 look)
+    {
+        return Format("House %u, Lamp %u, Tower %u, song %u, ", 15 * version, 30 * version, 18 * look, version);
     }
     void Sees(u32 version)
     {
-        const CFastString all =
-            Format("Ann, Bob, House %u, Lamp %u, Tower 39, song %u, ", 12 * version, 30 * version, version);
         ASSERT_TRUE(RunUntil([&] { return IsOn("Bay"); }, 10000)) << GetState();
-        EXPECT_TRUE(RunUntil([&] { return See() == all; }, 10000)) << See();
+        EXPECT_TRUE(RunUntil([&] { return See() == "Ann, Bob, " + GetAll(version, version); }, 10000)) << See();
     }
-    static constexpr const char16_t *kSign = u"Skins\\Sign.Solid.kvz", *kSong = u"Media\\Musics\\Song.ogg";
+    void SeesAlone(const char16_t* map, const CFastString& all)
+    {
+        PlayMap(MapInfoCache().FindByStrippedName(map));
+        EXPECT_TRUE(RunUntil([&] { return See().ends_with(all); })) << ToUtf8(map) << See() << GetState();
+        Frames(20);
+        Press(SDL_SCANCODE_ESCAPE);
+        ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
+    }
+    static constexpr const char16_t *kSign = u"Skins\\Sign.Solid.kvz", *kLook = u"Skins\\Look.Solid.kvz",
+                                    *kSong = u"Media\\Musics\\Song.ogg";
 };
 
 void HostVersion(u16 port, int guest, u8 place, u32 version)
@@ -1094,28 +1107,51 @@ void HostVersion(u16 port, int guest, u8 place, u32 version)
     game.EnterTitle();
     game.SaveWorld(u"Bay", { "Lamp" }, "Tower", game.kSign, game.kSong);
     game.MakeServer();
-    game.Sees(version);
-    ASSERT_TRUE(game.RunUntil([&] { return game.Game->Network->PlayerInfos.size() == 1; }, 10000)) << game.GetState();
+    for (int visit = 0; visit < 2; ++visit) {
+        game.Sees(version);
+        const CGameNetwork& session = *game.Game->Network;
+        ASSERT_TRUE(game.RunUntil([&] { return session.PlayerInfos.size() == 1; }, 10000)) << game.GetState();
+    }
     game.QuitServer();
 }
 
+// Between his visits he empties his cache. At home his own things count on his own maps.
 void JoinVersion(u16 port, int host, u8 place, u32 version, u32 hosted)
 {
     SVersionOfTitle game(u"Bob", port, place + 1, version);
     const CPace pace(host);
+    game.EnterTitle();
+    game.SaveWorld(u"Home", { "Lamp" }, "Tower", game.kSign, game.kSong);
     game.Frames(300); // until there is a server
-    ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(Format("#qjoin=127.0.0.%u::%u", place, port)));
+    const CFastString link = Format("#qjoin=127.0.0.%u::%u", place, port);
+    ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(link));
     game.Sees(hosted);
     const CSystemPackManager& packs = *CSystemPackManager::s_Instance;
     const auto isFetched = [&](const auto& content) {
-        const bool isOfTitle =
-            content->Name.starts_with(u"Blocks") || content->Name == game.kSign || content->Name == game.kSong;
+        const bool isOfTitle = content->Name.starts_with(u"Blocks") || content->Name == game.kSign ||
+                               content->Name == game.kLook || content->Name == game.kSong;
         return isOfTitle && content->GetFid() && packs.IsInCacheFolder(*content);
     };
-    EXPECT_EQ(std::ranges::count_if(packs.PackDescs, isFetched), version == hosted ? 0 : 3); // the item's file is equal
+    EXPECT_EQ(std::ranges::count_if(packs.PackDescs, isFetched), version == hosted ? 0 : 4); // the item's file is equal
     game.Frames(300);
     game.Game->Network->Client->Disconnect();
     game.ComeBack();
+    for (const auto& file :
+         std::filesystem::recursive_directory_iterator(game.Environment.Files.Disk.Host / "user/Cache"))
+        if (file.is_regular_file()) std::filesystem::remove(file);
+    game.SeesAlone(u"Home", game.GetAll(version, version));
+    ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(link));
+    game.Sees(hosted);
+    game.Keep("DialogInGameMenuAdvanced_OnSaveChallenge", "Map downloaded");
+    game.Game->Network->Client->Disconnect();
+    game.ComeBack();
+    game.SeesAlone(u"Home", game.GetAll(version, version));
+    game.SeesAlone(u"Bay", game.GetAll(hosted, version)); // the title's look is nothing of the map
+    game.Game->Menus->CurrentPage = EMenuPage::Editors;
+    game.Game->Menus->SelectedChallengeInfo = MapInfoCache().FindByStrippedName(u"Bay");
+    game.Choose(EMenuResult::PlayMap);
+    const auto isEdited = [&] { return game.Game->Editor && game.See().ends_with(game.GetAll(hosted, version)); };
+    EXPECT_TRUE(game.RunUntil(isEdited)) << game.See() << game.GetState();
 }
 
 // Each player has a number, and a count of those that he ever had here. All read them.

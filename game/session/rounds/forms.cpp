@@ -2,6 +2,7 @@
 
 #include "core/archive_fields.h"
 #include "game/application/ctn_app.h"
+#include "game/application/maps/running_map.h"
 #include "game/map/document/challenge.h"
 #include "game/players/player_info.h"
 #include "game/session/ctn_network.h"
@@ -43,10 +44,14 @@ static void ArchiveMusic(CClassicArchive& archive, SGameCtnMapOverrides& overrid
     ArchivePack(archive, overrides.Music, CSystemConfig::UnknownType + 1);
 }
 
+// Also what the title wants: a guest may have another version of it.
 void SendMapOverrides(CGameCtnNetwork& session, u8 player)
 {
-    if (!session.GetMapOverrides()) return;
-    SGameCtnMapOverrides overrides = *session.GetMapOverrides();
+    SGameCtnMapOverrides overrides;
+    if (session.App)
+        overrides = GetMapOverrides(*session.App);
+    else if (session.GetMapOverrides())
+        overrides = *session.GetMapOverrides();
     const auto send = [&](CGameCtnNetForm::EKind kind, auto archiveFields) {
         CGameCtnNetForm form(kind);
         CClassicArchive archive(form.Payload, CClassicArchive::Writes);

@@ -2,6 +2,7 @@
 
 #include "core/archive_fields.h"
 #include "core/commands/cmd_buffer_core.h"
+#include "core/commands/timer.h"
 #include "core/log.h"
 #include "game/application/content/map_items.h"
 #include "game/application/ctn_app.h"
@@ -104,6 +105,21 @@ CGameMapContent::SNextMap CGameMapContent::ReadNextMap()
     if (const CSystemPackDesc* const pack = FindDecorationPack(m_Session, needs.Decoration))
         needs.DecorationChecksum = pack->Checksum;
     return needs;
+}
+
+CMwRoutine CGameMapContent::TakeChecksums()
+{
+    constexpr float kMostOfFrame = 0.05f; // seconds
+    const CMwNodRef<CGameCtnChallenge> map = m_Session.MapFile->Map;
+    std::vector<FPack> files = ReadNextMap().Files;
+    if (map) std::ranges::copy(FindFilesOf(m_Session, *map), std::back_inserter(files));
+    u64 start = GetPerfTicks();
+    for (const FPack& file : files) {
+        file->TakeChecksum();
+        if (TicksToSeconds(GetPerfTicks() - start) < kMostOfFrame) continue;
+        co_await NextFrame();
+        start = GetPerfTicks();
+    }
 }
 
 void CGameMapContent::Prepare(bool isOnlyNext)
@@ -415,5 +431,8 @@ void CGameMapContent::UpdateDownloads()
         if (now == m_Needs.end()) transfer.SetBackgroundPriority(*need.Pack);
     }
     for (const auto& [key, need] : m_Needs)
-        if (!need.Pack->IsReady()) transfer.RequestDownload(*need.Pack, need.Priority);
+        if (need.Pack->IsReady())
+            need.Pack->MarkUsed(); // else it may have to make room for what comes
+        else
+            transfer.RequestDownload(*need.Pack, need.Priority);
 }

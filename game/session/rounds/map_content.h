@@ -22,7 +22,9 @@ public:
     explicit CGameMapContent(CGameCtnNetwork& session);
     ~CGameMapContent();
 
-    void Prepare(bool isOnlyNext); // of a host
+    // Of a host. Those of a large title's files take long the first time: nobody is held up meanwhile.
+    CMwRoutine TakeChecksums();
+    void Prepare(bool isOnlyNext);
     void SendTo(u8 player);
     void Forget();
     std::vector<SGameCtnIdentifier> GetVehicles() const; // of both maps, each once

@@ -88,6 +88,8 @@ CMwRoutineOf<bool> HostNextMap(CGameCtnNetwork& session)
         }
         error = LoadMapToHost(session, *map);
         if (!error.empty()) continue;
+        co_await session.MapContent->TakeChecksums();
+        if (!IsPlaying(session)) co_return false;
         AnnounceMap(session);
         co_await WaitUntil([] { return false; }, kHeadStart);
         co_return IsPlaying(session);

@@ -512,6 +512,41 @@ TEST(NetContent, MessagesCarryWhatFits)
     });
 }
 
+// A guest may have it from a former visit, long ago.
+TEST(NetContent, WhatAMapNeedsStaysInAFullCache)
+{
+    SPlayer host("host", 2), guest("ada", 3);
+    const auto addToCache = [&](const char* content, u16 year) -> CSystemPackDesc& {
+        guest.Files.Disk.Write(std::string("user/Cache/") + content, content);
+        const SPackedDateTime lastUse = { .Year = year, .Month = 1, .Day = 1 };
+        return guest.Packs->FindOrCreatePackDesc(ComputeSha256(content), u"Skins\\Sign.tga",
+                                                 guest.Files->GetFidByPath(u":user:\\Cache\\" + Widen(content)),
+                                                 &lastUse);
+    };
+    const CSystemPackDesc &needed = addToCache("needed", 2010), &other = addToCache("others", 2015);
+    host.Machine.Host();
+    guest.Machine.Join(host.Machine);
+    const auto run = [&] {
+        for (int i = 0; i < 20; ++i) host.Frame(), guest.Frame();
+    };
+    run();
+    host.Do([&] {
+        const CMwNodRef<CGameCtnChallenge> map = SPlayer::MakeMap("AnyMapOfThisServer000000001", u"Any");
+        const CMwNodRef<CGameCtnBlock>& block = map->Blocks.emplace_back(new CGameCtnBlock);
+        block->Skin = new CGameCtnBlockSkin;
+        block->Skin->PackDesc = host.Packs->GetOrCreatePackDesc(needed.Checksum, needed.Name);
+        host.Machine->MapFile->Map = map;
+        host.Machine->MapContent->Prepare(false);
+    });
+    run();
+    guest.Do([&] {
+        guest.Packs->SetCacheMaxBytes(10);
+        guest.Packs->TrimCache();
+    });
+    EXPECT_TRUE(needed.GetFid());
+    EXPECT_FALSE(other.GetFid());
+}
+
 // Once, and not before the host has stopped changing it.
 TEST(NetMaps, ChangesAreToldOnce)
 {
