@@ -7,12 +7,10 @@
 #include "scene/objects/mobil.h"
 #include "tests/fixtures.h"
 #include "tests/members.h"
-#include "tests/stored_sum.h"
 
 TEST(Resources, NewOnesAreStoredAsEver)
 {
     const CMwNodRef<CGameResources> resources = new CGameResources;
-    ExpectStoredAs(*resources, 1724, 0x2F29C645);
     EXPECT_TRUE(
         ToHex(Save(*resources))
             .starts_with(ToHex(Hex("00 D0 02 03 28 00 00 00 03 00 00 00 00 00 00 40 07 00 00 00 41 6D 62 69 65 6E "

@@ -8,16 +8,26 @@
 
 #include <map>
 
-// What files hold of a new object, with and without what only editors need: the sizes and the sums.
-static CFastString DescribeForm(const CMwClassInfo& info)
+static std::vector<u8> StoreNew(const CMwClassInfo& info, bool isForEditors)
 {
     const CMwNodRef<CMwNod> nod(info.Factory());
     if (info.ClassId == ClassIdOf<CHmsLightMap> || info.ClassId == ClassIdOf<CGameCtnChallenge> ||
         info.IsKindOf(ClassIdOf<CGameCtnBlockInfo>))
         nod->OnArchiveRead(); // loaded ones always have a mood, parameters, or the slots of their kind
     nod->OnCreate();
-    const std::vector<u8> all = SaveFile(*nod, 0), lean = Save(*nod);
-    return Format("%u %08X %u %08X", u32(all.size()), ComputeCrc32(all), u32(lean.size()), ComputeCrc32(lean));
+    return isForEditors ? SaveFile(*nod, 0) : Save(*nod);
+}
+
+// The size and the sum of a new object as a whole file, and of its chunks without what only editors need.
+static CFastString DescribeForm(const CMwClassInfo& info)
+{
+    CFastString form;
+    for (const bool isForEditors : { true, false }) {
+        const std::vector<u8> bytes = StoreNew(info, isForEditors);
+        const bool isLikeOthers = bytes == StoreNew(info, isForEditors); // else something is drawn for each of them
+        form += Format(" %u %08X", u32(bytes.size()), isLikeOthers ? ComputeCrc32(bytes) : 0);
+    }
+    return form.substr(1);
 }
 
 // A field that joins a chunk which files have already makes all of them unreadable, and no test notices that reads what

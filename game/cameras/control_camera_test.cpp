@@ -1,11 +1,9 @@
 #include "game/cameras/game_camera.h"
 
-#include "core/class_registry.h"
 #include "scene/pocs/camera.h"
 #include "tests/chunk_words.h"
 #include "tests/game_stage.h"
 #include "tests/nearly.h"
-#include "tests/stored_sum.h"
 
 namespace {
 
@@ -30,31 +28,6 @@ struct SFollowing : SGameStage {
 constexpr float kHalfTurn = 3.1415927f;
 
 } // namespace
-
-// Sizes and sums of new cameras as files hold them, worked out apart from this program.
-TEST(ControlCamera, NewOnesAreStoredAsEver)
-{
-    const struct {
-        u32 ClassId;
-        size_t Size;
-        u32 Crc;
-    } cases[] = {
-        { ClassIdOf<CGameControlCamera>, 176, 0x8F02B434 },
-        { ClassIdOf<CGameControlCameraFirstPerson>, 176, 0x9008D477 },
-        { ClassIdOf<CGameControlCameraThirdPerson>, 176, 0xE2DAB0ED },
-        { ClassIdOf<CGameControlCameraEditorOrbital>, 176, 0xA68BE4AA },
-        { ClassIdOf<CGameControlCameraFree>, 240, 0xB7AC7532 },
-        { ClassIdOf<CGameControlCameraTarget>, 248, 0x33C6F1CF },
-        { ClassIdOf<CGameControlCameraOrbital3d>, 360, 0x00F91B3C },
-        { ClassIdOf<CGameControlCameraEffectShake>, 16, 0x09447400 },
-        { ClassIdOf<CGameControlCameraEffectGroup>, 16, 0x8D5D3EA3 },
-    };
-    for (const auto& [classId, size, crc] : cases) {
-        const CMwNodRef<CMwNod> camera = CreateNodByClassId(classId);
-        ASSERT_TRUE(camera);
-        ExpectStoredAs(*camera, size, crc);
-    }
-}
 
 TEST(ControlCamera, OldChunksSaySoToo)
 {

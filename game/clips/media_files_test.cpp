@@ -4,58 +4,12 @@
 #include "game/clips/blocks/time.h"
 #include "game/clips/clip_group.h"
 #include "game/replays/race_ghost.h"
-#include "tests/stored_sum.h"
+#include "tests/fixtures.h"
 
-// What maps and replays hold: the sums were taken from files that other programs read.
-TEST(MediaFiles, NewObjectsKeepTheirBytes)
+#include <gtest/gtest.h>
+
+TEST(MediaFiles, ANewGroupKeepsItsBytes)
 {
-    constexpr struct {
-        u32 ClassId, Size, Crc;
-    } kNew[] = {
-        { ClassIdOf<CGameCtnMediaTrack>, 36, 0x56BC7B35 },
-        { ClassIdOf<CGameCtnMediaClip>, 44, 0x05685E34 },
-        { ClassIdOf<CGameCtnMediaClipGroup>, 36, 0xB87A31A8 },
-        { ClassIdOf<CGameCtnMediaBlockGhost>, 40, 0x4177C68F },
-        { ClassIdOf<CGameCtnMediaBlockTime>, 36, 0xD69E1D3D },
-        { ClassIdOf<CGameCtnMediaBlockTimeSpeed>, 28, 0x1FB891A5 },
-        { ClassIdOf<CGameCtnMediaBlockCameraGame>, 85, 0x539EDB2F },
-        { ClassIdOf<CGameCtnMediaBlockCameraOrbital>, 94, 0x16C33D32 },
-        { ClassIdOf<CGameCtnMediaBlockCameraSimple>, 150, 0x3ADC854A },
-        { ClassIdOf<CGameCtnMediaBlockTransitionFade>, 44, 0x0B6B9D48 },
-        { ClassIdOf<CGameCtnMediaBlockCameraPath>, 184, 0x4AA31B63 },
-        { ClassIdOf<CGameCtnMediaBlockCameraCustom>, 328, 0xCFB28224 },
-        { ClassIdOf<CGameCtnMediaBlockCameraEffectShake>, 36, 0x0FB402CF },
-        { ClassIdOf<CGameCtnMediaBlockCameraEffectInertialTracking>, 32, 0x0042FF3D },
-        { ClassIdOf<CGameCtnMediaBlockCameraEffectScript>, 415, 0x9C408E7B },
-        { ClassIdOf<CGameCtnMediaBlockFxCameraBlend>, 32, 0x84E0CAC9 },
-        { ClassIdOf<CGameCtnMediaBlockFxCameraMap>, 122, 0x970569E2 },
-        { ClassIdOf<CGameCtnMediaBlockDOF>, 68, 0xEDEE7EF6 },
-        { ClassIdOf<CGameCtnMediaBlockFxBlurDepth>, 44, 0x7BF3767A },
-        { ClassIdOf<CGameCtnMediaBlockFxBlurMotion>, 16, 0x84FA6725 },
-        { ClassIdOf<CGameCtnMediaBlock3dStereo>, 36, 0x237E172C },
-        { ClassIdOf<CGameCtnMediaBlockTriangles2D>, 64, 0x3E4FA9F1 },
-        { ClassIdOf<CGameCtnMediaBlockTriangles3D>, 64, 0x3E4FA9F1 },
-        { ClassIdOf<CGameCtnMediaBlockSound>, 125, 0xB5D22BAE },
-        { ClassIdOf<CGameCtnMediaBlockMusicEffect>, 36, 0x05305ECC },
-        { ClassIdOf<CGameCtnMediaBlockUi>, 16, 0x5EB701FF },
-        { ClassIdOf<CGameCtnMediaBlockDrovalink>, 24, 0x9377CD46 },
-        { ClassIdOf<CGameCtnMediaBlockShoot>, 16, 0xCEE110C8 },
-        { ClassIdOf<CGameCtnMediaBlockFxColors>, 244, 0xED213052 },
-        { ClassIdOf<CGameCtnMediaBlockFxBloom>, 60, 0xE5AB98F1 },
-        { ClassIdOf<CGameCtnMediaBlockBloomHdr>, 44, 0xDF0E7E6B },
-        { ClassIdOf<CGameCtnMediaBlockToneMapping>, 52, 0xC96C8729 },
-        { ClassIdOf<CGameCtnMediaBlockDirtyLens>, 32, 0xA71180C2 },
-        { ClassIdOf<CGameCtnMediaBlockBulletFx_Deprecated>, 20, 0x7CE0BC66 },
-        { ClassIdOf<CGameCtnMediaBlockColoringBase>, 48, 0xD50CFE94 },
-        { ClassIdOf<CGameCtnMediaBlockColoringCapturable>, 54, 0x2D105A4D },
-        { ClassIdOf<CGameCtnMediaBlockSkel>, 68, 0xED6F6916 },
-    };
-    for (const auto& [classId, size, crc] : kNew) {
-        const CMwNodRef<CMwNod> nod = CreateNodByClassId(classId);
-        ASSERT_TRUE(nod);
-        nod->OnCreate();
-        ExpectStoredAs(*nod, size, crc);
-    }
     EXPECT_EQ(
         ToHex(Save(*CMwNodRef(new CGameCtnMediaClipGroup))),
         ToHex(Hex("03 A0 07 03 0A 00 00 00 00 00 00 00 00 00 00 00 04 A0 07 03 50 49 4B 53 04 00 00 00 FF FF FF FF "

@@ -10,7 +10,6 @@
 #include "game/media_tracker/trigger_edits.h"
 #include "game/user_folders.h"
 #include "tests/map_environment.h"
-#include "tests/stored_sum.h"
 
 #include <gtest/gtest.h>
 
@@ -192,11 +191,4 @@ TEST(ClipFiles, CamerasKeepTheirPlaceAtTheStartOfAnotherMap)
     }
     EXPECT_FALSE(FindClipPlace(to.Get(), EMapClip::Podium));
     EXPECT_FALSE(LoadClipFile(u"Clips\\", u"C.Clip.Kvz"));
-}
-
-TEST(ShootParams, AreStored)
-{
-    const CMwNodRef<CGameCtnMediaShootParams> params = new CGameCtnMediaShootParams;
-    params->OnCreate();
-    ExpectStoredAs(*params, 48, 0x59C07F80);
 }

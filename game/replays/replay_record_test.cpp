@@ -16,7 +16,6 @@
 #include "tests/chunk_words.h"
 #include "tests/installation.h"
 #include "tests/played_clip.h"
-#include "tests/stored_sum.h"
 
 namespace {
 
@@ -54,7 +53,6 @@ std::vector<u8> HeaderChunk(CGameCtnReplayRecord& replay, u32 id)
 TEST(ReplayRecord, AnEmptyOneKeepsItsBytes)
 {
     const CReplayRef replay = new CGameCtnReplayRecord;
-    ExpectStoredAs(*replay, 96, 0xF6C68E7C);
     EXPECT_EQ(ToHex(HeaderChunk(*replay, 0x03093000)),
               "08 00 00 00 03 00 00 00 FF FF FF FF FF FF FF FF FF FF FF FF FF FF FF FF 00 00 00 00 00 00 00 00 "
               "01 FF FF FF FF ");

@@ -3,7 +3,6 @@
 #include "game/map/lists/campaign.h"
 #include "tests/map_files.h"
 #include "tests/members.h"
-#include "tests/stored_sum.h"
 
 namespace {
 struct CTitles : testing::Test, CMapFiles {
@@ -31,7 +30,6 @@ constexpr const char* kPlainDesc = R"(<?xml version="1.0" encoding="utf-8"?>
 TEST_F(CTitles, StoresItsChunks)
 {
     CGameDrovaTitle title;
-    ExpectStoredAs(title, 252, 0xEA01D4B5);
     EXPECT_TRUE(
         ToHex(Save(title)).starts_with(ToHex(Hex("00 80 00 03 03 00 00 00 FF FF FF FF 00 10 00 03 04 00 00 00"))));
     const auto held = GiveMembersOwnValues(title, false);

@@ -1,20 +1,12 @@
 #include "plug/ambience/flock_model.h"
 
-#include "core/compress.h"
 #include "plug/geometry/solid.h"
 #include "tests/chunk_words.h"
 #include "tests/fixtures.h"
 #include "tests/installation.h"
 #include "tests/members.h"
 
-TEST(FlockModel, SavesTheKnownBytes)
-{
-    CPlugFlockModel flock;
-    flock.OnCreate();
-    EXPECT_EQ(Save(flock).size(), 132u);
-    EXPECT_EQ(ComputeCrc32(Save(flock)), 0xC737208B);
-    ExpectMembersSurviveFile(CPlugFlockModel::ClassInfo);
-}
+TEST(FlockModel, MembersSurviveAFile) { ExpectMembersSurviveFile(CPlugFlockModel::ClassInfo); }
 
 TEST(FlockModel, ItsAnimationsCanAlwaysBePlayed)
 {

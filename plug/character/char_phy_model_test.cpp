@@ -1,7 +1,6 @@
 #include "plug/character/char_phy_model.h"
 
 #include "core/archive_fields.h"
-#include "core/compress.h"
 #include "core/log.h"
 #include "plug/character/char_phy_material.h"
 #include "plug/character/char_phy_recoil_model.h"
@@ -12,13 +11,6 @@
 #include "tests/installation.h"
 #include "tests/members.h"
 #include "tests/nearly.h"
-
-TEST(CharPhyModel, ANewOneSavesTheKnownBytes)
-{
-    CPlugCharPhyModel model;
-    EXPECT_EQ(Save(model).size(), 5622u);
-    EXPECT_EQ(ComputeCrc32(Save(model)), 0x14D12B89u);
-}
 
 TEST(CharPhyModel, MembersSurviveAFile)
 {

@@ -1,6 +1,5 @@
 #include "plug/weapon/bullet_model.h"
 
-#include "core/compress.h"
 #include "core/log.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/bitmap_atlas.h"
@@ -18,16 +17,6 @@ static std::vector<u8> OldSettings(u32 version, u32 wordCount, std::vector<std::
     for (const auto& [place, word] : given) words[place] = word;
     words.insert(words.begin(), version);
     return ChunkOf(0x03015001, words);
-}
-
-TEST(BulletModel, NewOnesSaveTheKnownBytes)
-{
-    CPlugBulletModel bullet;
-    EXPECT_EQ(Save(bullet).size(), 424u);
-    EXPECT_EQ(ComputeCrc32(Save(bullet)), 0xEE90F20C);
-    bullet.OnCreate();
-    EXPECT_EQ(Save(bullet).size(), 636u);
-    EXPECT_EQ(ComputeCrc32(Save(bullet)), 0x7E347A3Bu);
 }
 
 TEST(BulletModel, MembersSurviveAFile)

@@ -1,6 +1,4 @@
-#include "core/compress.h"
 #include "core/members/member_path.h"
-#include "core/text/format.h"
 #include "hms/physics/dyna_item.h"
 #include "scene/environment/sea/toy_sea.h"
 #include "scene/vehicles/car_marks.h"
@@ -14,12 +12,6 @@
 
 namespace {
 
-std::string Described(CMwNod& nod)
-{
-    const std::vector<u8> bytes = Save(nod);
-    return std::to_string(bytes.size()) + Format(" %08X", ComputeCrc32(bytes));
-}
-
 int Call(CMwNod& nod, const char* method, std::vector<SMwArgValue> args)
 {
     SMwMemberPath path;
@@ -29,15 +21,6 @@ int Call(CMwNod& nod, const char* method, std::vector<SMwArgValue> args)
 }
 
 } // namespace
-
-TEST(OtherVehicles, SettingsKeepTheirForm)
-{
-    EXPECT_EQ(Described(*CMwNodRef(new CSceneVehicleSpeedBoatTuning)), "340 792A0389");
-    EXPECT_EQ(Described(*CMwNodRef(new CSceneVehicleGliderTuning)).substr(0, 3), "148");
-    EXPECT_EQ(Described(*CMwNodRef(new CSceneVehicleCarMarksModelSub)), "81 B588F8ED");
-    EXPECT_EQ(Described(*CMwNodRef(new CSceneVehicleCarMarksModel)), "24 6DAFDB0E");
-    EXPECT_EQ(Described(*CMwNodRef(new CSceneVehicleCarMarksSamples)), "40 2ED3B0CA");
-}
 
 TEST(OtherVehicles, MarksOfMaps)
 {

@@ -10,22 +10,14 @@
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
 #include "plug/physics/surface.h"
 #include "scene/objects/mobil.h"
+#include "tests/fixtures.h"
 #include "tests/installation.h"
-#include "tests/stored_sum.h"
 
 #include <random>
 
 static CMwNodRef<CGameCtnBlockInfo> MakeBlock(u32 classId)
 {
     return static_cast<CGameCtnBlockInfo*>(CreateNodByClassId(classId));
-}
-
-TEST(BlockInfoVariant, IsStoredAsEver)
-{
-    CGameCtnBlockInfoVariantAir air;
-    CGameCtnBlockInfoVariantGround ground;
-    ExpectStoredAs(air, 156, 0x74801D30);
-    ExpectStoredAs(ground, 180, 0x2F3443C3);
 }
 
 TEST(BlockInfoVariant, CoversItsCells)

@@ -14,7 +14,6 @@
 #include "tests/installation.h"
 #include "tests/members.h"
 #include "tests/scenes.h"
-#include "tests/stored_sum.h"
 
 #include <algorithm>
 
@@ -25,10 +24,6 @@ TEST(DecorationParts, NewObjectsAreStoredAsEver)
     EXPECT_EQ(ToHex(Save(size)), ToHex(Hex("00 B0 03 03 00 00 00 00 00 00 00 00 00 00 80 BF 00 00 80 BF 00 00 00 00 "
                                            "02 B0 03 03 00 00 00 00 1E 00 00 00 02 00 00 00 1E 00 00 00 01 00 00 00 "
                                            "FF FF FF FF 01 DE CA FA")));
-    CGameCtnDecorationMood mood;
-    CGameCtnDecorationAudio audio;
-    ExpectStoredAs(mood, 212, 0xE0A013DD);
-    ExpectStoredAs(audio, 771, 0x0C452DD3);
 }
 
 TEST(DecorationParts, MembersSurviveAFile)

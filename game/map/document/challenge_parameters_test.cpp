@@ -1,7 +1,7 @@
 #include "game/map/document/challenge_parameters.h"
 
+#include "core/compress.h"
 #include "tests/members.h"
-#include "tests/stored_sum.h"
 
 using EScoring = CGameCtnChallengeParameters::EScoring;
 
@@ -61,10 +61,9 @@ TEST(ChallengeParameters, ResultsEarnMedals)
 TEST(ChallengeParameters, AreStoredAsEver)
 {
     CGameCtnChallengeParameters parameters;
-    EXPECT_EQ(ComputeCrc32(Save(parameters)), 0xAFF47422u);
     parameters.SetAuthorResult(45678, 0);
     parameters.MapType = u"Race.Script.txt";
-    ExpectStoredAs(parameters, 136, 0xA2D7F685);
+    EXPECT_EQ(ComputeCrc32(Save(parameters)), 0xA2D7F685u);
     ExpectMembersSurviveFile(CGameCtnChallengeParameters::ClassInfo, { "RaceValidateGhost" });
 }
 

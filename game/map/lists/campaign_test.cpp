@@ -1,6 +1,5 @@
 #include "game/map/lists/campaign.h"
 
-#include "core/compress.h"
 #include "tests/map_files.h"
 #include "tests/members.h"
 
@@ -102,10 +101,6 @@ TEST_F(Campaigns, FindTheirMapsAgain)
 TEST(Campaign, KeepsItsForm)
 {
     CGameCtnCampaign campaign;
-    const std::vector<u8> bytes = Save(campaign);
-    EXPECT_EQ(bytes.size(), 156u);
-    EXPECT_EQ(ComputeCrc32(bytes), 0x1BEA32B2u);
-    EXPECT_EQ(Save(*CMwNodRef<CGameCtnChallengeGroup>(new CGameCtnChallengeGroup)).size(), 31u);
     campaign.AddChallengeGroup();
     campaign.AddChallengeGroup();
     EXPECT_EQ(campaign.GetGroup(1)->Name, u"Series 2");

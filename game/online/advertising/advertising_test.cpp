@@ -1,7 +1,6 @@
 #include "game/online/advertising/advertising.h"
 
 #include "core/commands/cmd_buffer_core.h"
-#include "core/compress.h"
 #include "core/members/member_path.h"
 #include "hms/item.h"
 #include "hms/view/camera.h"
@@ -117,13 +116,6 @@ struct Advertising : testing::Test {
 };
 
 } // namespace
-
-TEST(AdvertisingFile, IsStoredAsEver)
-{
-    const std::vector<u8> bytes = Save(*CMwNodRef<CMwNod>(new CGameAdvertising), CClassicArchive::E);
-    EXPECT_EQ(bytes.size(), 48u);
-    EXPECT_EQ(ComputeCrc32(bytes), 0x75D4E96E) << ToHex(bytes);
-}
 
 TEST_F(Advertising, TheServerSaysWhetherThereIsAny)
 {

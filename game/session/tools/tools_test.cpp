@@ -70,6 +70,11 @@ TEST_F(GameTools, EachLevelHasItsMethods)
     };
     OpenToTools(**Host);
     std::vector<CFastString> unnamed = ListMethods();
+    // The way in, and what players ask for.
+    std::erase_if(unnamed, [](const CFastString& method) { return method.starts_with("system."); });
+    for (const char* method :
+         { "Authenticate", "ChangeAuthPassword", "EnableCallbacks", "SetApiVersion", "InternalCallVote" })
+        EXPECT_EQ(std::erase(unnamed, method), 1u) << method;
     for (const auto& [lowest, methods] : levels)
         for (const CFastString& method : Split(methods, " ", true)) {
             EXPECT_EQ(std::erase(unnamed, method), 1u) << method;
