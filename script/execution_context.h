@@ -77,6 +77,13 @@ private:
 
     // Engine objects are found anew at each use, by their way from the script's own.
     CMwNod* Resolve(const SScriptSlot& object);
+    // Who has left a list reads as Null. Arrays still know him from others: he may come back.
+    struct SIdentity {
+        const CMwNod* Nod = nullptr;
+        u32 LostId = 0xFFFFFFFF;
+        bool operator==(const SIdentity&) const = default;
+    };
+    SIdentity Identify(const SScriptSlot& object);
     bool IsNamed(const CMwNod* nod, const SScriptSlot& key, const SScriptType& keyType);
     const SMwMemberPath& MemberPath(u32 object, u32 member);
     const SMwMemberPath& ItemPath(u32 list, u32 key, const SScriptType& keyType);

@@ -102,7 +102,8 @@ CMwNod* CSystemArchiveNod::ReadNod(u32 index, u32 expectedClass)
     if (index == kNoNode) return nullptr;
     if (!m_Nodes[index].Nod) {
         if (m_Depth >= kMaxDepth) ThrowCorrupted("Objects nested too deep");
-        if (!Budget->TakeObject()) ThrowCorrupted("Too many objects, with the copies of some");
+        if (!Budget->TakeObject())
+            ThrowCorrupted("Too many objects, with the copies of some", CClassicBufferException::kTooMuch);
         TakeFromBudget(kUsualObjectSize);
         u32 classId = 0;
         DoNat32Hex(&classId);

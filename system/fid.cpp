@@ -1,5 +1,6 @@
 #include "system/fid.h"
 
+#include "core/budgeted_buffer.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
 #include "system/file_kinds.h"
@@ -85,6 +86,19 @@ void CSystemFid::SetLoader(std::unique_ptr<CSystemLoader> loader)
     for (CSystemFid* alias : Aliases) alias->UnlinkNod();
 }
 
+void CSystemFid::CoverLoader(std::unique_ptr<CSystemLoader> loader)
+{
+    loader->Covered = std::move(m_Loader);
+    SetLoader(std::move(loader));
+}
+
+void CSystemFid::RemoveLoader(const CSystemLoader* loader)
+{
+    if (m_Loader && m_Loader.get() == loader) return SetLoader(std::move(m_Loader->Covered));
+    for (CSystemLoader* each = m_Loader.get(); each; each = each->Covered.get())
+        if (each->Covered && each->Covered.get() == loader) each->Covered = std::move(each->Covered->Covered);
+}
+
 CSystemFid& CSystemFid::GetFidOnDisk()
 {
     CSystemFid* const container = IsInContainer() ? GetLoader()->GetContainerFid() : nullptr;
@@ -114,9 +128,15 @@ bool CSystemFid::DeleteOnDisk(bool evenReadOnly)
 
 std::unique_ptr<CClassicBuffer> CSystemFid::OpenForReading() const
 {
-    if (IsInContainer()) return GetLoader()->Open();
-    auto file = std::make_unique<CSystemFile>(GetMaster().GetFullFileName(), CSystemFile::Reads);
-    return file->IsOpen() ? std::move(file) : nullptr;
+    if (!IsInContainer()) {
+        auto file = std::make_unique<CSystemFile>(GetMaster().GetFullFileName(), CSystemFile::Reads);
+        return file->IsOpen() ? std::move(file) : nullptr;
+    }
+    std::unique_ptr<CClassicBuffer> bytes = GetLoader()->Open();
+    const std::span<CSystemFid* const> loading = CSystemArchiveNod::GetLoadingFiles();
+    if (bytes && !loading.empty() && &loading.back()->GetMaster() == &GetMaster())
+        loading.back()->m_Taken = CBudgetedBuffer::Find(*bytes);
+    return bytes;
 }
 
 std::unique_ptr<CSystemFile> CSystemFid::OpenForWriting() const
@@ -184,7 +204,7 @@ void CSystemFid::AttachNod(CMwNod& nod)
 {
     CMwNod::s_UnlinkFromFid = [](CMwNod& destroyed) { destroyed.Fid->UnlinkNod(); };
     if (nod.Fid) nod.Fid->UnlinkNod();
-    UnlinkNod();
+    if (Nod) UnlinkNod();
     Nod = &nod;
     nod.Fid = this;
 }
@@ -192,6 +212,7 @@ void CSystemFid::AttachNod(CMwNod& nod)
 void CSystemFid::UnlinkNod()
 {
     if (CMwNod* nod = std::exchange(Nod, nullptr)) nod->Fid = nullptr;
+    m_Taken = nullptr;
     const CSystemFidParameters dropped = std::exchange(Parameters, CSystemFidParameters(true)); // may hold this file
 }
 

@@ -17,7 +17,8 @@ public:
     virtual std::unique_ptr<CClassicBuffer> Open() const = 0; // null when they are damaged
     virtual CSystemFid* GetContainerFid() const = 0;          // null once that file is not known any more
 
-    SSha256 Checksum = {}; // of the bytes, once somebody has asked for it: ComputeFidChecksum
+    SSha256 Checksum = {};                  // of the bytes, once somebody has asked for it: ComputeFidChecksum
+    std::unique_ptr<CSystemLoader> Covered; // of the container whose file this one hides
 };
 
 // Stands for one file, whether or not it exists, and knows the object that was loaded from it. Whoever holds a
@@ -36,7 +37,9 @@ class CSystemFid : public CMwNod {
     CSystemFid& GetMaster() { return Master ? *Master : *this; }
     const CSystemFid& GetMaster() const { return Master ? *Master : *this; }
 
-    void SetLoader(std::unique_ptr<CSystemLoader> loader); // null: the disk. What was loaded is no longer this file's
+    void SetLoader(std::unique_ptr<CSystemLoader> loader);   // null: the disk. What was loaded is no longer this file's
+    void CoverLoader(std::unique_ptr<CSystemLoader> loader); // the former comes back when this one is removed
+    void RemoveLoader(const CSystemLoader* loader);          // perhaps covered by now, or gone
     CSystemLoader* GetLoader() const { return GetMaster().m_Loader.get(); }
     bool IsInContainer() const { return GetLoader() != nullptr; }
     CSystemFid& GetFidOnDisk(); // the master, or the outermost container that holds it
@@ -85,6 +88,7 @@ private:
     struct SHeader;
     const SHeader& GetHeader();
 
+    std::shared_ptr<const void> m_Taken;              // from a container's budget, for the object
     std::vector<CMwNodLink<CMwNod>> m_IncompleteNods; // of the master, for all
     std::unique_ptr<SHeader> m_Header;
     std::unique_ptr<CSystemLoader> m_Loader;

@@ -2,7 +2,6 @@
 
 #include "core/log.h"
 #include "platform/files.h"
-#include "system/archive_nod.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
 
@@ -13,29 +12,18 @@ namespace {
 
 class CEntryLoader : public CSystemLoader {
 public:
-    CEntryLoader(const CSystemFidContainer& container, const CSystemFid& fid, std::shared_ptr<CZipReader> archive,
+    CEntryLoader(const CSystemFidContainer& container, std::shared_ptr<CZipReader> archive,
                  const CZipReader::SEntry& entry)
-        : m_Container(container), m_Fid(fid), m_Archive(std::move(archive)), m_Entry(entry)
+        : m_Container(container), m_Archive(std::move(archive)), m_Entry(entry)
     {
     }
 
     u64 GetSize() const override { return m_Entry.Size; }
-    std::unique_ptr<CClassicBuffer> Open() const override { return m_Archive->OpenEntry(m_Entry, IsStillUsed()); }
+    std::unique_ptr<CClassicBuffer> Open() const override { return m_Archive->OpenEntry(m_Entry); }
     CSystemFid* GetContainerFid() const override { return m_Container.GetContainerFid(); }
 
 private:
-    // An object that was made of the file before lives, and not only the one that is being loaded.
-    bool IsStillUsed() const
-    {
-        const std::span<CSystemFid* const> loading = CSystemArchiveNod::GetLoadingFiles();
-        const auto isUsed = [&](const CSystemFid* fid) {
-            return fid->Nod && std::ranges::find(loading, fid) == loading.end();
-        };
-        return isUsed(&m_Fid) || std::ranges::any_of(m_Fid.Aliases, isUsed);
-    }
-
     const CSystemFidContainer& m_Container; // takes its loaders away before it ends
-    const CSystemFid& m_Fid;                // which has this loader
     const std::shared_ptr<CZipReader> m_Archive;
     const CZipReader::SEntry& m_Entry;
 };
@@ -79,12 +67,15 @@ static CSystemFid& TakePlaceOf(const CMwNodRef<CSystemFid>& file)
 static void GivePlaceBack(const CMwNodRef<CSystemFid>& file)
 {
     CSystemFids& folder = *file->Folder;
-    if (CSystemFid* const other = folder.GetFidByPath(file->FileName, false)) folder.RemoveFid(*other);
+    CSystemFid* const other = folder.GetFidByPath(file->FileName, false);
+    if (other == file.Get()) return; // of another container, which it has again
+    if (other) folder.RemoveFid(*other);
     folder.Leaves.push_back(file);
     folder.Sort();
 }
 
-bool CSystemFidContainer::Install(CSystemFids* folder, bool inSubFolder, bool (*mayHide)(const CSystemFid&))
+bool CSystemFidContainer::Install(CSystemFids* folder, bool inSubFolder,
+                                  const std::function<bool(const CSystemFid&)>& mayHide)
 {
     if (!folder && CSystemEngine::s_Instance) folder = CSystemEngine::s_Instance->GetFolderByPath(u":data:");
     if (m_Root || !m_Archive || !folder) return false;
@@ -92,17 +83,22 @@ bool CSystemFidContainer::Install(CSystemFids* folder, bool inSubFolder, bool (*
     m_Root = inSubFolder ? &folder->GetOrCreateFolderByPath(m_Name) : folder;
     for (const CZipReader::SEntry& entry : m_Archive->GetEntries()) {
         CSystemFid* fid = m_Root->GetOrCreateFidByPath(entry.Path);
-        if (!fid || fid->IsInContainer()) continue;
+        if (!fid) continue;
         if (fid->Exists()) {
             const bool isHidden = mayHide && mayHide(*fid);
-            Log("[Files] \"" + HostPath(fid->GetFullFileName()) +
-                (isHidden ? "\" does not count while there is another one in \"" : "\" counts, and not the one in \"") +
-                ToUtf8(m_Name) + '"');
+            const bool isOnDisk = !fid->IsInContainer();
+            if (isOnDisk)
+                Log("[Files] \"" + HostPath(fid->GetFullFileName()) +
+                    (isHidden ? "\" does not count while there is another one in \""
+                              : "\" counts, and not the one in \"") +
+                    ToUtf8(m_Name) + '"');
             if (!isHidden) continue;
-            fid = &TakePlaceOf(m_Hidden.emplace_back(fid));
+            m_Hidden.emplace_back(fid);
+            if (isOnDisk) fid = &TakePlaceOf(m_Hidden.back());
         }
-        fid->SetLoader(std::make_unique<CEntryLoader>(*this, *fid, m_Archive, entry));
-        m_Fids.push_back(fid);
+        auto loader = std::make_unique<CEntryLoader>(*this, m_Archive, entry);
+        m_Fids.push_back({ fid, loader.get() });
+        fid->CoverLoader(std::move(loader));
     }
     return true;
 }
@@ -111,8 +107,8 @@ void CSystemFidContainer::UninstallAndDeleteFids()
 {
     if (!m_Root) return;
     SFidSet fids;
-    for (const auto& fid : m_Fids) {
-        fid->SetLoader(nullptr);
+    for (const auto& [fid, loader] : m_Fids) {
+        fid->RemoveLoader(loader);
         fids.insert(fid.Get());
     }
     for (const auto& fid : std::exchange(m_Hidden, {})) GivePlaceBack(fid);
@@ -125,19 +121,20 @@ void CSystemFidContainer::UninstallAndDeleteFids()
 std::vector<CSystemFid*> CSystemFidContainer::ListFids() const
 {
     std::vector<CSystemFid*> fids;
-    for (const auto& fid : m_Fids) fids.push_back(fid.Get());
+    for (const SInstalled& installed : m_Fids) fids.push_back(installed.Fid.Get());
     return fids;
 }
 
 bool CSystemFidContainer::ClaimsFid(const CSystemFid& fid) const
 {
-    return std::ranges::any_of(m_Fids, [&](const auto& own) { return own.Get() == &fid.GetMaster(); });
+    return std::ranges::find(m_Fids, &fid.GetMaster(), [](const auto& own) { return own.Fid.Get(); }) != m_Fids.end();
 }
 
 bool CSystemFidContainer::IsContentInUse() const
 {
     constexpr u32 kOwnReferences = 2; // the folder's and this one
-    return std::ranges::any_of(m_Fids, [](const auto& fid) {
+    return std::ranges::any_of(m_Fids, [](const SInstalled& installed) {
+        const CMwNodRef<CSystemFid>& fid = installed.Fid;
         return fid->HasLoadedNod() || fid->GetRefCount() > kOwnReferences + fid->Aliases.size();
     });
 }

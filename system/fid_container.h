@@ -3,6 +3,8 @@
 #include "system/fids.h"
 #include "system/zip/zip_reader.h"
 
+#include <functional>
+
 // The side of an archive that the file tree sees: while it is installed, its entries are files of a folder. They can be
 // read and loaded like any other, but not written.
 class CSystemFidContainer {
@@ -12,9 +14,9 @@ public:
     virtual ~CSystemFidContainer() { UninstallAndDeleteFids(); }
 
     // Below the folder, the data drive when there is none, or below a sub-folder named after the archive. Files that
-    // are there already stay what they are, except for those on the disk that may be hidden: they give up their place
-    // until this one goes. False when it is installed already, or nothing was read.
-    bool Install(CSystemFids* folder, bool inSubFolder, bool (*mayHide)(const CSystemFid&) = nullptr);
+    // are there already, on the disk or of another container, stay what they are, except for those that may be hidden:
+    // they come back when this one goes. False when it is installed already, or nothing was read.
+    bool Install(CSystemFids* folder, bool inSubFolder, const std::function<bool(const CSystemFid&)>& mayHide = {});
     // Objects that were loaded live on without their files. A file id that somebody holds stays, as a missing file.
     void UninstallAndDeleteFids();
 
@@ -33,6 +35,10 @@ private:
     std::shared_ptr<CZipReader> m_Archive;
     CFastStringInt m_Name;
     CMwNodRef<CSystemFids> m_Place, m_Root; // the folder that was given, and the one that holds the entries
-    std::vector<CMwNodRef<CSystemFid>> m_Fids;
-    std::vector<CMwNodRef<CSystemFid>> m_Hidden; // their folders do not list them
+    struct SInstalled {
+        CMwNodRef<CSystemFid> Fid;
+        const CSystemLoader* Loader;
+    };
+    std::vector<SInstalled> m_Fids;
+    std::vector<CMwNodRef<CSystemFid>> m_Hidden; // those on the disk: their folders do not list them
 };

@@ -120,7 +120,12 @@ CMwNodRef<CMwNod> CSystemArchiveNod::LoadNodFromFid(CSystemFid& fid)
         loading.IsLoaded = true;
         return nod;
     } catch (const CClassicBufferException& exception) {
-        if (exception.Code == 0) MarkFileCorrupted(target->GetMaster(), "Exception raised while loading.");
+        // That one file of a pack asks for too much says nothing of the others.
+        const bool isTooMuch = exception.Code == CClassicBufferException::kTooMuch;
+        if (isTooMuch && target->IsInContainer())
+            Log("Not loaded, it takes too much memory : " + HostPath(target->GetMaster().GetFullFileName()));
+        else if (exception.Code == 0 || isTooMuch)
+            MarkFileCorrupted(target->GetMaster(), "Exception raised while loading.");
         return {};
     }
 }

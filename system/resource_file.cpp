@@ -77,7 +77,7 @@ void CSystemArchiveNod::DoHeader()
     DoNat32Hex(&m_ClassId);
     if (m_Version >= 6) m_HeaderChunks.Archive(*this);
     DoNat32(&m_NodeCount);
-    if (m_NodeCount > kMaxNodeCount) ThrowCorrupted("Too many objects");
+    if (m_NodeCount > kMaxNodeCount) ThrowCorrupted("Too many objects", CClassicBufferException::kTooMuch);
 }
 
 // Folders are stored as a tree below the deepest one that has all files of the table, and the saved one, in it.

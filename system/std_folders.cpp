@@ -58,6 +58,8 @@ std::vector<CSystemFid*> SSystemStdFolders::ListFids(s32 kind, u32 classId, std:
     if (user) fids = user->GetAllChildFidByClassId(classId, furtherClassIds);
     if (data && data != user)
         std::ranges::copy(data->GetAllChildFidByClassId(classId, furtherClassIds), std::back_inserter(fids));
+    // Whoever has a file of a pack that is closed keeps its name.
+    std::erase_if(fids, [](const CSystemFid* fid) { return fid->IsHeld() && !fid->Exists(); });
     std::ranges::stable_sort(fids, [](auto* a, auto* b) { return CompareNoCase(a->FileName, b->FileName) < 0; });
     return fids;
 }

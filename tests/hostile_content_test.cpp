@@ -123,7 +123,7 @@ void UnpackArchive(FBytes bytes)
 {
     const auto zip = CZipReader::Open(std::make_unique<CClassicBufferMemory>(std::move(bytes)));
     if (!zip) return;
-    for (const CZipReader::SEntry& entry : zip->GetEntries()) EXPECT_TRUE(zip->OpenEntry(entry, true));
+    for (const CZipReader::SEntry& entry : zip->GetEntries()) EXPECT_TRUE(zip->OpenEntry(entry));
 }
 
 // Pictures in an archive share what it may take: a skin has room for one as large as this.
@@ -133,7 +133,10 @@ void LoadPictures(FBytes bytes)
 {
     const auto zip = CZipReader::Open(std::make_unique<CClassicBufferMemory>(std::move(bytes)));
     ASSERT_TRUE(zip);
-    const auto isRead = [&](const auto& entry) { return CPlugFileTga().ReadFromBuffer(*zip->OpenEntry(entry, true)); };
+    std::vector<std::unique_ptr<CClassicBuffer>> files; // they stay as long as their pictures
+    const auto isRead = [&](const auto& entry) {
+        return CPlugFileTga().ReadFromBuffer(*files.emplace_back(zip->OpenEntry(entry)));
+    };
     EXPECT_EQ(std::ranges::count_if(zip->GetEntries(), isRead), 1);
 }
 

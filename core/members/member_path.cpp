@@ -56,7 +56,7 @@ struct SPlace {
                 const CMwNod* const nod = Member->Slot.Get(ops->At(list, at));
                 return nod && nod->GetId().Value == entry.Value;
             };
-            // The number of an element is often its place.
+            index = entry.Place;
             if (index >= count || !isWanted(index))
                 for (index = 0; index < count && !isWanted(index);) ++index;
         }
@@ -282,7 +282,7 @@ std::optional<SEntry> FindElement(const SPlace& list, const CMwNod& target)
     for (u32 i = 0; i < ops->Count(list.Value); ++i) {
         const CMwNod* const element = get(ops->At(list.Value, i));
         if (element == &target)
-            return isIdFree ? SEntry{ SEntry::IdKey, nullptr, id.Value } : SEntry{ SEntry::Index, nullptr, i };
+            return isIdFree ? SEntry{ SEntry::IdKey, nullptr, id.Value, i } : SEntry{ SEntry::Index, nullptr, i };
         if (element && element->GetId() == id) isIdFree = false;
     }
     return {};

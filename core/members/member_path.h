@@ -13,11 +13,13 @@ public:
         enum EKind { Member, Index, IdKey } Kind;
         const SMwMemberInfo* Info = nullptr;
         u32 Value = 0; // the index, or that of the id
+        u32 Place = 0; // where the element with the id stood: it is looked for there first
     };
 
     void Push(const SMwMemberInfo& member) { Entries.push_back({ SEntry::Member, &member }); }
     void PushIndex(u32 index) { Entries.push_back({ SEntry::Index, nullptr, index }); }
-    void PushIdKey(CMwId id) { Entries.push_back({ SEntry::IdKey, nullptr, id.Value }); }
+    void PushIdKey(CMwId id) { PushIdKey(id, id.Value); } // the number of an element is often its place
+    void PushIdKey(CMwId id, u32 place) { Entries.push_back({ SEntry::IdKey, nullptr, id.Value, place }); }
 
     // 0, or the position of the first name that leads nowhere, from 1; the path is empty then. With an object the
     // members may be those of the classes that it holds in fact. A last "count", "add" or "remove" of a list is left

@@ -5,9 +5,13 @@
 #include "game/application/ctn_app.h"
 #include "game/application/files.h"
 #include "game/application/links.h"
+#include "game/game_state.h"
 #include "game/menus/ctn_menus.h"
+#include "game/menus/dialogs.h"
+#include "game/menus/menu_frame.h"
 #include "game/online/master_server.h"
 #include "game/online/official_record.h"
+#include "game/players/player_info.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
 #include "system/paths.h"
@@ -16,10 +20,49 @@
 
 using enum SGamePendingAction::EKind;
 
-// Whoever plays goes on: then nothing happens.
+static u32 GetState(const CGameCtnApp& app)
+{
+    const CGamePlayerInfo* const player = app.Game.LocalPlayer.Get();
+    return player ? player->State : kStateNone;
+}
+
+bool IsGameRunning(const CGameCtnApp& app)
+{
+    const u32 state = GetState(app);
+    return state == kNetMenus ? app.OnlineGame && app.OnlineGame->IsRunning() : state > kStateMenus;
+}
+
+bool HasPendingWork(const CGameCtnApp& app)
+{
+    return app.ServerRequest.Kind != SGameServerRequest::None ||
+           (app.DrovaCodeIdle && !app.PendingDrovaCodeActions.empty());
+}
+
+void RefusePendingWork(CGameCtnApp& app) { app.PendingDrovaCodeActions.clear(); }
+
+// Nobody may sit here. Waits stay: they end by themselves, unless somebody cancels them.
+static void EndMessages(CGameDialogs& dialogs)
+{
+    const CGameMenuFrame* const wait = dialogs.FindDialogFrame("FrameWaitMessage");
+    if (!wait || !wait->GetIsVisible()) dialogs.HideDialogs();
+}
+
+CFastString AskForServer(CGameCtnApp& app, SGameServerRequest request)
+{
+    const u32 state = GetState(app);
+    if (state == kStateMenus || state == kNetMenus) EndMessages(*app.BasicDialogs);
+    if (IsGameRunning(app)) return "A game is running. It must end first.";
+    if (app.Menus) app.Menus->QuitMenus();
+    request.IsOfTool = true;
+    app.ServerRequest = std::move(request);
+    return {};
+}
+
+// Before there is a player nobody is in the menus: then nothing happens.
 static void Queue(CGameCtnApp& app, SGamePendingAction action)
 {
-    if (app.Menus && app.Menus->ResumeMenus()) app.PendingDrovaCodeActions.push_back(std::move(action));
+    if (app.Menus && (app.Menus->ResumeMenus() || app.Game.Profile))
+        app.PendingDrovaCodeActions.push_back(std::move(action));
 }
 
 void OpenFile(CGameCtnApp& app, CSystemFid& file)

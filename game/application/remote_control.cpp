@@ -3,6 +3,7 @@
 #include "core/log.h"
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
+#include "game/application/pending_actions.h"
 #include "net/remote/ipc.h"
 #include "system/engine.h"
 
@@ -56,6 +57,12 @@ static xmlrpc_value* Fail(xmlrpc_env* fault, const CFastString& message)
     return RpcSetFault(fault, message), nullptr;
 }
 
+static xmlrpc_value* Ask(CGameCtnApp& app, xmlrpc_env* fault, SGameServerRequest request)
+{
+    const CFastString refusal = AskForServer(app, std::move(request));
+    return refusal.empty() ? xmlrpc_build_value(fault, "b", true) : Fail(fault, refusal);
+}
+
 static xmlrpc_value* StartServer(CGameCtnApp& app, xmlrpc_env* fault, bool isLan)
 {
     if (!isLan && !app.Game.IsConnectedToMasterServer)
@@ -67,8 +74,7 @@ static xmlrpc_value* StartServer(CGameCtnApp& app, xmlrpc_env* fault, bool isLan
     CFastString whyNot;
     if (!app.OnlineGame->HasMapsForSettings(&whyNot))
         return Fail(fault, "No challenges in the playlist match the server settings: " + whyNot);
-    app.ServerRequest = { SGameServerRequest::Start, isLan };
-    return xmlrpc_build_value(fault, "b", true);
+    return Ask(app, fault, { SGameServerRequest::Start, isLan });
 }
 
 static xmlrpc_value* JoinServer(CGameCtnApp& app, xmlrpc_env* fault, xmlrpc_value* parameters, bool isLan)
@@ -82,8 +88,7 @@ static xmlrpc_value* JoinServer(CGameCtnApp& app, xmlrpc_env* fault, xmlrpc_valu
     for (char* text : texts) std::free(text);
     if (!isLan && !app.Game.IsConnectedToMasterServer)
         return Fail(fault, "Not connected to the masterserver. Please run the game without /lan.");
-    app.ServerRequest = { SGameServerRequest::Join, isLan, server, password };
-    return xmlrpc_build_value(fault, "b", true);
+    return Ask(app, fault, { SGameServerRequest::Join, isLan, server, password });
 }
 
 void CGameRemoteControl::RegisterServerMethods()

@@ -3,6 +3,8 @@
 #include "core/log.h"
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
+#include "game/game_state.h"
+#include "game/players/player_info.h"
 #include "game/titles/title.h"
 #include "net/remote/ipc.h"
 #include "net/socket/address.h"
@@ -131,4 +133,13 @@ TEST(RemoteControl, AsksForServers)
     EXPECT_TRUE(fails(join({ "Server", "ServerPassword" }), "<boolean>1"));
     EXPECT_EQ(app->ServerRequest.Server, "Server!");
     EXPECT_TRUE(app->ServerRequest.IsLan);
+
+    const CMwNodRef<CGamePlayerInfo> player = new CGamePlayerInfo;
+    app->Game.LocalPlayer = player.Get();
+    app->ServerRequest = {};
+    for (const u32 state : { kStateLocalInit, kStateLocalEditor, kStateSkinEditor, kNetSetUp, kNetPlaying }) {
+        player->State = state;
+        EXPECT_TRUE(fails(Call("StartServerLan", "", superAdmin), "A game is running.")) << state;
+    }
+    EXPECT_EQ(app->ServerRequest.Kind, SGameServerRequest::None);
 }

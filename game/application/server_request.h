@@ -22,6 +22,9 @@ struct SGameServerRequest {
     bool IsQuiet = true;                      // he has said how he comes
     CMwId Title = {};                         // unassigned: the server is asked for it
     CMwNodRef<CGameNetServerInfo> Found = {}; // where it is known already
+    bool IsOfTool = false;                    // nobody may sit here
+
+    bool operator==(const SGameServerRequest&) const = default;
 };
 
 struct SGameServerScriptSettings {
@@ -36,7 +39,8 @@ public:
     virtual bool HasMapsForSettings(CFastString* whyNot) const = 0;
     virtual CMwRoutineOf<SGameServerScriptSettings> GetScriptSettings() = 0; // of the server that the player is on
     virtual const CGameAvatar* FindAvatarOfPlayer(const CFastString& login) const = 0; // null: he has none
-    virtual const SGameCtnMapOverrides* GetMapOverrides() const { return nullptr; }    // of its server; null: none
+    virtual bool IsRunning() const { return false; } // from the first step of its set-up on
+    virtual const SGameCtnMapOverrides* GetMapOverrides() const { return nullptr; } // of its server; null: none
     // What the map of its server needs. Null: he is nobody's guest.
     virtual const std::vector<CMwNodRef<CSystemPackDesc>>* GetToldContents() const { return nullptr; }
 

@@ -145,3 +145,5 @@ private:
 
 // A fragment becomes a whole page. False when it is no XML.
 bool DrovalinkWrapPageText(const CFastString& text, CXmlTree* document);
+// For other machines: with the texts that its scripts include from files of this one.
+CFastString DrovalinkAddIncludes(const CFastString& page);

@@ -1,6 +1,7 @@
 #include "control/text/url_links.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "core/engine.h"
+#include "core/text/xml_tree.h"
 #include "game/drovalink/elements/control.h"
 #include "game/drovalink/links.h"
 #include "game/drovalink/page.h"
@@ -19,6 +20,30 @@ void CGameDrovalinkPage::AppendScriptText(std::string_view text)
     ScriptText += text;
     ScriptText += '\n';
     m_IsScriptChanged = true;
+}
+
+CFastString DrovalinkAddIncludes(const CFastString& page)
+{
+    constexpr std::string_view kBegin = "<script", kEnd = "</script>";
+    if (page.find("#Include") == page.npos) return page;
+    const SScriptCompilationParams settings = CGameDrovalinkScriptHandler().GetCompileSettings();
+    CFastString whole;
+    size_t done = 0;
+    for (size_t at; (at = page.find(kBegin, done)) != page.npos;) {
+        const size_t end = page.find(kEnd, at);
+        if (end == page.npos) break;
+        const CFastString script = page.substr(at, end + kEnd.size() - at);
+        CXmlTree element;
+        CFastString sections;
+        if (element.LoadFromMemory(script))
+            sections = MakeSectionsOfIncludes(XmlReadElementText(element.RootElement()), settings);
+        Replace(sections, "]]>", "]]]]><![CDATA[>", 0, u32(-1));
+        whole.append(page, done, at - done);
+        if (!sections.empty()) whole += "<script><![CDATA[" + sections + "]]></script>";
+        whole += script;
+        done = end + kEnd.size();
+    }
+    return whole.append(page, done);
 }
 
 // With errors the former script goes on.

@@ -80,7 +80,8 @@ static CMwRoutine RunMainMenu(CGameCtnApp& app)
         if (next == EMenuNext::NotHandled) next = co_await RunMenuResult(app, result);
         if (next != EMenuNext::NextResult) break;
     }
-    if (next == EMenuNext::LocalPlay) co_await PlayLocally(app);
+    const bool isAsked = app.ServerRequest.Kind != SGameServerRequest::None; // by a tool, a moment ago
+    if (next == EMenuNext::LocalPlay && !isAsked) co_await PlayLocally(app);
 }
 
 static CMwRoutine RunGame(CGameCtnApp& app)

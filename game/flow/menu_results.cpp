@@ -198,9 +198,14 @@ static FNext PlayOnline(CGameCtnApp& app, bool isOnInternet)
     co_return EMenuNext::MainMenu;
 }
 
+static FNext PlayAsAsked(CGameCtnApp& app) { return PlayOnline(app, !app.ServerRequest.IsLan); }
+
+// A tool may have asked for something else a moment ago.
+static bool IsAsked(const CGameCtnApp& app) { return app.ServerRequest.Kind != SGameServerRequest::None; }
+
 static FNext PlayOnInternet(CGameCtnApp& app)
 {
-    app.ServerRequest = {};
+    if (IsAsked(app)) co_return co_await PlayAsAsked(app);
     const auto* const account = GetOwnAccount();
     const bool hasLeft = account && !account->HasOnlineAccount() && account->AskForAccountConversion;
     const bool isOnline = app.Game.IsConnectedToMasterServer && !hasLeft;
@@ -208,12 +213,7 @@ static FNext PlayOnInternet(CGameCtnApp& app)
     co_return EMenuNext::MainMenu;
 }
 
-static FNext PlayOnLan(CGameCtnApp& app)
-{
-    app.ServerRequest = {};
-    return PlayOnline(app, false);
-}
-static FNext PlayAsAsked(CGameCtnApp& app) { return PlayOnline(app, !app.ServerRequest.IsLan); }
+static FNext PlayOnLan(CGameCtnApp& app) { return IsAsked(app) ? PlayAsAsked(app) : PlayOnline(app, false); }
 
 // Small things that the menus leave to the application.
 

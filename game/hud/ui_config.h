@@ -3,6 +3,7 @@
 #include "core/buffer.h"
 #include "core/nod_link.h"
 #include "game/hud/ui_layer.h"
+#include "game/hud/ui_messages.h"
 #include "game/hud/ui_values.h"
 #include "script/traits/storage.h"
 
@@ -99,8 +100,7 @@ private:
 
     // What the player has on his screen, and how long it has been another one.
     struct SSent {
-        std::vector<u8> Message;
-        u32 Crc = 0;
+        SGameUIMessageRef Message;
         std::optional<u32> PendingSince;
         u64 Change = 0; // the last one that was looked at
     } m_Sent;

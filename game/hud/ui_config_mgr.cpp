@@ -45,8 +45,9 @@ void CGamePlaygroundUIConfigMgr::SetMode(bool isServer)
 {
     ResetAll();
     UILayers.clear();
+    CGameUIMessages messages;
     for (const auto& ui : UI) { // what a script has shown goes with it
-        if (Session && !ui->m_Sent.Message.empty()) Send(*ui, BuildMessage(*ui));
+        if (Session && ui->m_Sent.Message) Send(*ui, messages);
         ui->m_Sent = {};
     }
     m_IsServer = isServer;
@@ -79,7 +80,7 @@ CGamePlaygroundUIConfig* CGamePlaygroundUIConfigMgr::FindUI(u8 playerId) const
 void CGamePlaygroundUIConfigMgr::AddPlayer(CGameNetPlayerInfo& player)
 {
     const u8 id = player.GetPlayerId();
-    if (!m_IsServer || player.IsRelay || id == SNetPlayerIdPool::kNone || FindUI(id)) return;
+    if (!m_IsServer || !player.IsPerson() || id == SNetPlayerIdPool::kNone || FindUI(id)) return;
     UI.push_back(
         new CGamePlaygroundUIConfig(this, id, new CGamePlaygroundUILayer(kLayerOfPlayer), &GetAnsweringRecord(player)));
     if (Session) UI.back()->ShareVariables(Session->GetVariables(id));
@@ -155,9 +156,9 @@ bool CGamePlaygroundUIConfigMgr::FindChildPath(const CMwNod& target, SMwMemberPa
 
 // The server's side
 
-std::vector<u8> CGamePlaygroundUIConfigMgr::BuildMessage(const CGamePlaygroundUIConfig& ui) const
+SGameUIMessageRef CGamePlaygroundUIConfigMgr::BuildMessage(const CGamePlaygroundUIConfig& ui,
+                                                           CGameUIMessages& messages) const
 {
-    constexpr size_t kMaxSent = 255;
     const auto& forAll = UIAll->GetLayers();
     std::vector<CGamePlaygroundUILayer*> layers;
     for (const auto& layer : forAll) layers.push_back(layer.Get());
@@ -168,21 +169,7 @@ std::vector<u8> CGamePlaygroundUIConfigMgr::BuildMessage(const CGamePlaygroundUI
         layers.push_back(ui.GetOwnLayer());
     else if (hasPage(*UIAll))
         layers.push_back(UIAll->GetOwnLayer());
-
-    CClassicBufferMemory message;
-    CClassicArchive archive(message, CClassicArchive::Writes);
-    SNetFormCursor fields(archive);
-    SGameUIValues values = MergeUIValues(ui.GetValues(), UIAll->GetValues());
-    ArchiveUIValues(fields, values);
-    u8 count = u8(std::min(layers.size(), kMaxSent));
-    layers.resize(count);
-    fields.DoNat8(&count);
-    for (CGamePlaygroundUILayer* const layer : layers) {
-        u16 number = layer->GetNumber();
-        fields.DoNat16(&number);
-        layer->NetArchive(fields);
-    }
-    return std::move(message.Bytes);
+    return messages.Build(MergeUIValues(ui.GetValues(), UIAll->GetValues()), layers);
 }
 
 void CGamePlaygroundUIConfigMgr::SyncToPlayers(u32 now)
@@ -190,42 +177,40 @@ void CGamePlaygroundUIConfigMgr::SyncToPlayers(u32 now)
     if (Session) Session->Update(now);
     if (!m_IsServer || !Session) return;
     const bool isOnline = Session->IsOnline();
-    for (size_t i = 1; i < UI.size() && (isOnline || i == 1); ++i) {
-        const CMwNodRef<CGamePlaygroundUIConfig> ui(UI[i]); // one who takes no more messages is sent away
-        SyncPlayer(*ui, now, isOnline ? 300 : 100);
+    const size_t first = isOnline ? m_Turn++ : 0, count = isOnline ? UI.size() - 1 : std::min<size_t>(UI.size() - 1, 1);
+    CGameUIMessages messages;
+    for (size_t i = first; i < first + count && UI.size() > 1; ++i) {
+        const CMwNodRef<CGamePlaygroundUIConfig> ui(UI[1 + i % (UI.size() - 1)]); // who takes no more is sent away
+        SyncPlayer(*ui, now, isOnline ? 300 : 100, messages);
     }
     UpdateCompletion(now);
 }
 
-void CGamePlaygroundUIConfigMgr::SyncPlayer(CGamePlaygroundUIConfig& ui, u32 now, u32 period)
+void CGamePlaygroundUIConfigMgr::SyncPlayer(CGamePlaygroundUIConfig& ui, u32 now, u32 period, CGameUIMessages& messages)
 {
     auto& sent = ui.m_Sent;
     const u64 change = std::max(ui.GetLastChange(), UIAll->GetLastChange());
-    if (sent.PendingSince ? now - *sent.PendingSince < period : change == sent.Change) return;
+    if (!sent.PendingSince && change != sent.Change) sent.PendingSince = now;
+    if (!sent.PendingSince || now - *sent.PendingSince < period || !Send(ui, messages)) return;
     sent.Change = change;
-    std::vector<u8> message = BuildMessage(ui);
-    const u32 crc = ComputeCrc32(message);
-    if (crc == sent.Crc && message.size() == sent.Message.size())
-        sent.PendingSince.reset();
-    else if (!sent.PendingSince)
-        sent.PendingSince = now;
-    else {
-        sent.PendingSince.reset();
-        Send(ui, std::move(message));
-    }
+    sent.PendingSince.reset();
 }
 
-// What is too large is tried again when it changes.
-void CGamePlaygroundUIConfigMgr::Send(CGamePlaygroundUIConfig& ui, std::vector<u8> message)
+// Nothing for what has been changed back. What is too large is tried again when it changes.
+bool CGamePlaygroundUIConfigMgr::Send(CGamePlaygroundUIConfig& ui, CGameUIMessages& messages)
 {
-    auto& sent = ui.m_Sent;
-    SGameUIDifference difference{ sent.Crc, ComputeCrc32(message), {} };
-    if (message.size() <= kMaxMessage) difference.Bytes = Deflate(message, -1, EZlib::Stream, sent.Message);
-    if (difference.Bytes.empty() || difference.Bytes.size() > SGameUIDifference::kMaxSize)
-        return Log("The interface of player " + std::to_string(ui.GetPlayerId()) + " is too large to be sent.");
-    sent.Message = std::move(message);
-    sent.Crc = difference.Crc;
-    Session->SendUI(ui.GetPlayerId(), difference);
+    SGameUIMessageRef& sent = ui.m_Sent.Message;
+    const SGameUIMessageRef message = BuildMessage(ui, messages);
+    if (message && sent && sent->Crc == message->Crc && sent->Bytes.size() == message->Bytes.size()) return true;
+    const SGameUIDifference* const difference = message ? messages.Compare(sent, message) : nullptr;
+    if (!difference) return false;
+    if (difference->Bytes.empty()) {
+        Log("The interface of player " + std::to_string(ui.GetPlayerId()) + " is too large to be sent.");
+        return true;
+    }
+    sent = message;
+    Session->SendUI(ui.GetPlayerId(), *difference);
+    return true;
 }
 
 // He says so himself.
@@ -261,8 +246,8 @@ void CGamePlaygroundUIConfigMgr::UpdateCompletion(u32 now)
 bool CGamePlaygroundUIConfigMgr::ReceiveUI(const SGameUIDifference& difference)
 {
     std::vector<u8> message;
-    const bool isSound = Inflate(difference.Bytes, &message, kMaxMessage, EZlib::Stream, m_Received);
-    CNetConnection::CountUnpacked(isSound ? u32(message.size()) : kMaxMessage);
+    const bool isSound = Inflate(difference.Bytes, &message, SGameUIMessage::kMaxSize, EZlib::Stream, m_Received);
+    CNetConnection::CountUnpacked(isSound ? u32(message.size()) : SGameUIMessage::kMaxSize);
     if (!isSound || ComputeCrc32(message) != difference.Crc) return false;
     m_Received = std::move(message);
     return ReadReceived();

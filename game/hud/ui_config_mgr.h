@@ -12,14 +12,6 @@ struct SGameUINotice {
     ENoticeLevel Level = {};
 };
 
-// How a screen becomes the next one: a zlib stream whose dictionary is the former message.
-struct SGameUIDifference {
-    static constexpr u32 kMaxSize = 0x100000;
-
-    u32 FormerCrc = 0, Crc = 0;
-    std::vector<u8> Bytes;
-};
-
 // The session, as what players see needs it. A player's id may be CGamePlaygroundUIConfig::kAll.
 class SGameUISession {
 public:
@@ -39,8 +31,6 @@ protected:
 // his own screen. Where he plays it arrives as the local player's configuration, which his interface follows.
 class CGamePlaygroundUIConfigMgr : public CMwNod {
     MW_CLASS(CGamePlaygroundUIConfigMgr, CMwNod)
-
-    static constexpr u32 kMaxMessage = 0x9FFFFF;
 
     explicit CGamePlaygroundUIConfigMgr(SGameUISession* session = nullptr);
     ~CGamePlaygroundUIConfigMgr() override;
@@ -72,9 +62,9 @@ class CGamePlaygroundUIConfigMgr : public CMwNod {
 
 private:
     EMwParamResult GetUI(CGamePlaygroundUIConfig*& ui, CMwNod* player);
-    std::vector<u8> BuildMessage(const CGamePlaygroundUIConfig& ui) const;
-    void SyncPlayer(CGamePlaygroundUIConfig& ui, u32 now, u32 period);
-    void Send(CGamePlaygroundUIConfig& ui, std::vector<u8> message);
+    SGameUIMessageRef BuildMessage(const CGamePlaygroundUIConfig& ui, CGameUIMessages& messages) const;
+    void SyncPlayer(CGamePlaygroundUIConfig& ui, u32 now, u32 period, CGameUIMessages& messages);
+    bool Send(CGamePlaygroundUIConfig& ui, CGameUIMessages& messages); // false: in the next frame
     void UpdateCompletion(u32 now);
     bool ReadReceived();
 
@@ -84,6 +74,7 @@ private:
     CMwNodRef<CGamePlaygroundUIConfig> UIAll;
     CFastBuffer<CMwNodRef<CGamePlaygroundUIConfig>> UI; // that for all first
     CMwNodRef<CGamePlaygroundUIConfig> LocalPlayerConfig;
+    u32 m_Turn = 0;
     std::vector<u8> m_Received;
     u32 m_LocalFlags = 0, m_LocalScoreTable = 0;
 };

@@ -40,6 +40,7 @@ void CGamePlaygroundUILayer::SetPage(CFastString utf8)
 {
     if (utf8 == m_Page) return;
     m_Page = std::move(utf8);
+    m_SentPage.clear();
     if (++m_PageCounter == 0) m_PageCounter = 1; // 0 is an answer that was taken back
     m_LastChange = ++UIChangeCount;
 }
@@ -54,9 +55,11 @@ void CGamePlaygroundUILayer::NetArchive(SNetFormCursor& fields)
     Type = EUILayerType(flags >> 1 & 7);
     if (Type > EUILayerType::DrovaspherePlugin) fields.Refuse("an unknown kind of layer");
     if (!fields.IsWriting) return fields.DoText(&m_Page, 0, kMaxPage);
-    CFastString page = m_Page;
-    FitUIText(page, kMaxPage);
-    fields.DoText(&page, 0, kMaxPage);
+    if (m_SentPage.empty()) {
+        m_SentPage = DrovalinkAddIncludes(m_Page);
+        FitUIText(m_SentPage, kMaxPage);
+    }
+    fields.DoText(&m_SentPage, 0, kMaxPage);
 }
 
 // Those of a script.

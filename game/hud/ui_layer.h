@@ -48,7 +48,7 @@ private:
     CMwId m_Id;
     bool IsVisible = true;
     EUILayerType Type = EUILayerType::Normal;
-    CFastString m_Page; // UTF-8
+    CFastString m_Page, m_SentPage; // UTF-8; once it has been sent, as others get it
     u8 m_PageCounter = 0;
     u64 m_LastChange = ++UIChangeCount;
 };

@@ -128,6 +128,45 @@ TEST_F(PlayersUI, SendsOnlyWhatStaysChanged)
     EXPECT_EQ(Seen.GetValues().StatusMessage, u"Go!");
 }
 
+// Who sees the same is sent the same. Where all see something else it takes some frames, for none of them many.
+TEST(PlayersUIOfMany, AreMadeOnce)
+{
+    struct : SGameUISession {
+        bool IsOnline() const override { return true; }
+        void SendUI(u8 playerId, const SGameUIDifference& difference) override { Sent[playerId] = &difference; }
+        void SendServerChat(u8, const CFastStringInt&) override {}
+        void SendNotice(u8, const SGameUINotice&) override {}
+        std::map<u8, const SGameUIDifference*> Sent;
+    } session;
+    const CMwNodRef<CGamePlaygroundUIConfigMgr> manager = new CGamePlaygroundUIConfigMgr(&session);
+    manager->SetMode(true);
+    std::vector<CMwNodRef<CGamePlayerInfo>> players(50);
+    for (u8 id = 0; auto& player : players) {
+        player = new CGamePlayerInfo;
+        player->SetPlayerId(id++);
+        manager->AddPlayer(*player);
+    }
+    manager->FindUI(7)->Set<&V::StatusMessage>(u"Only you");
+    manager->SyncToPlayers(1000);
+    manager->SyncToPlayers(1300);
+    ASSERT_EQ(session.Sent.size(), players.size());
+    for (const auto& [id, difference] : session.Sent) EXPECT_EQ(difference == session.Sent[0], id != 7);
+
+    session.Sent.clear();
+    CGamePlaygroundUILayer* layer = nullptr;
+    manager->UILayerCreate(layer);
+    layer->SetPage(CFastString(100'000, 'a'));
+    manager->GetUIAll().AddLayer(layer);
+    for (u8 id = 0; id < players.size(); ++id)
+        manager->FindUI(id)->Set<&V::StatusMessage>(WidenLatin1(std::to_string(id)));
+    manager->SyncToPlayers(2000);
+    manager->SyncToPlayers(2300);
+    EXPECT_LT(session.Sent.size(), players.size() / 5);
+    for (u32 now = 2301; now < 2350; ++now) manager->SyncToPlayers(now);
+    EXPECT_EQ(session.Sent.size(), players.size());
+    manager->Session = nullptr;
+}
+
 // It would be a hundred megabytes for each player and frame.
 TEST_F(PlayersUI, WhatIsTooLargeIsTriedOnce)
 {

@@ -4,6 +4,7 @@
 #include "core/nod_link.h"
 #include "game/map/collector.h"
 #include "game/map/object_type.h"
+#include "system/fid_parameters.h"
 
 class CGameAttributes;
 
@@ -50,7 +51,8 @@ class CGameCtnObjectInfo : public CGameCtnCollector {
 
     // What all its places on maps share, once the first one is seen: game/scene/stage/item_look.h.
     struct SLook {
-        CMwNodLink<CMwNod> Model; // that it was made of
+        CMwNodLink<CMwNod> Model;        // that it was made of
+        CSystemFidParameters Parameters; // of the mood
         CMwNodRef<CPlugSolid> Solid;
     };
     mutable SLook Look;

@@ -1,6 +1,8 @@
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/translated.h"
+#include "game/application/pending_actions.h"
+#include "game/application/switcher.h"
 #include "game/dialogs/editing/menu_background.h"
 #include "game/drovalink/browser.h"
 #include "game/map/document/challenge.h"
@@ -27,6 +29,7 @@ static bool TakeTitleRequest(CGameCtnMenusDrovaSphere& menus)
         request.Title.IsAssigned() ? menus.Platform->FindTitle(request.Title) : menus.Platform->GetLoadedTitle();
     if (menus.TitleToLaunch || (request.MayComeLater && !request.Title.IsAssigned())) return true;
     menus.Platform->RefuseTitleRequest();
+    EndLaunchedAction(menus);
     if (request.Title.IsAssigned())
         menus.BasicDialogs->DoMessage(
             FormatArgs(Translated(u"Could not find the title %1."), { Widen(request.Title.GetText()) }), u"OK");
@@ -102,15 +105,16 @@ bool CGameCtnMenusDrovaSphere::ResumeMenus()
     if (!Menus || !App || !App->Game.Profile) return false;
     const auto held = Hold(this);
     if (const auto browser = App->SystemOverlay->GetDrovalinkBrowser()) browser->Leave();
-    if (App->CurrentPlayground || App->Editor) {
-        CurrentPage = EMenuPage::Main;
-        // It asks about unsaved changes.
-        if (App->Editor) RunMemberAction(*App->Editor.Nod(), "Quit");
-        return true;
-    }
     if (Part<CSkinPages>().HoldsUnsavedSkin()) {
         RunAction("MenuPaintVehicle_OnBackConfirm"); // the player decides
         return false;
+    }
+    if (App->Editor || (IsGameRunning(*App) && CurrentPage != EMenuPage::SkinEditor)) {
+        if (CurrentPage != EMenuPage::Servers) CurrentPage = EMenuPage::Main;
+        // An editor asks about unsaved changes. One that rests during a test drive is left afterwards.
+        const bool isTested = App->Switcher && App->Switcher->GetMode() == CGameSwitcher::EMode::Playground;
+        if (App->Editor && !isTested) RunMemberAction(*App->Editor.Nod(), "Quit");
+        return true;
     }
     const SMenuPage page = GetMenuPage(CurrentPage);
     if (CurrentPage == EMenuPage::Servers) {

@@ -1,11 +1,14 @@
+#include "control/quad.h"
 #include "game/application/links.h"
 #include "game/application/settings.h"
+#include "game/drovalink/browser.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/menu_pages/main_page.h"
 #include "game/menu_pages/net_pages.h"
 #include "game/menu_pages/title_dialog.h"
+#include "game/menus/system_overlay.h"
 #include "game/online/ctn_server_info.h"
 #include "game/online/master_server.h"
 #include "game/online/official_record.h"
@@ -224,6 +227,34 @@ TEST_F(MenuPages, MakeRoomForLinks)
     Game->Editor = {};
     Game->Game.Profile = {};
     EXPECT_FALSE(Menus->ResumeMenus()) << "nobody plays yet";
+}
+
+// Whoever joins a server of another title comes by the menus on his way.
+TEST_F(MenuPages, LeadBackToThePageThatOneHasJoinedFrom)
+{
+    const CTestPageHost web;
+    const auto add = [](CControlContainer& parent, CMwNodRef<CControlBase> control, const char* name) {
+        control->Id = CMwId(name);
+        parent.AddControl(*control);
+    };
+    const CMwNodRef<CControlFrame> frame = CreateControl<CControlFrame>(), page = CreateControl<CControlFrame>();
+    add(*frame, page.Get(), "FramePage");
+    add(*page, CreateControl<CControlQuad>().Get(), "QuadBg");
+    CGameDrovalinkBrowser& browser = *Game->SystemOverlay->GetDrovalinkBrowser();
+    browser.Attach(frame.Get());
+    browser.SetOpen(true);
+    ASSERT_TRUE(browser.IsOpen());
+    Ask({ .Kind = EKind::Join, .Value = 1, .Server = { .Kind = SGameServerRequest::Join, .Server = "home" } });
+    EXPECT_TRUE(Menus->ResumeMenus());
+    EXPECT_EQ(Run(), EMenuResult::None);
+    EXPECT_EQ(Game->ServerRequest.Server, "home");
+    for (const bool isOnItsWay : { true, true, false }) {
+        Platform.Request = { isOnItsWay };
+        bool isOpen = false; // until it finds nothing to show
+        EXPECT_EQ(Run([&] { isOpen |= browser.IsOpen(); }), isOnItsWay ? EMenuResult::PlayAsAsked : EMenuResult::None);
+        EXPECT_EQ(isOpen, !isOnItsWay);
+    }
+    browser.Attach(nullptr);
 }
 
 TEST_F(MenuPages, WarnOnceOfAnAccountThatIsNewer)

@@ -124,7 +124,9 @@ static EMenuResult GetResult(CGameCtnMenusDrovaSphere& menus, const SGamePending
 static CMwRoutine Launch(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGamePendingAction action)
 {
     if (action.Kind == EAction::Join) {
-        if (menus->App) menus->App->ServerRequest = action.Server; // the menus find its title
+        if (!menus->App) co_return;
+        menus->App->ServerRequest = action.Server; // the menus find its title
+        menus->App->LaunchedAction = action;
         co_return;
     }
     const SSubject subject(action);
@@ -175,6 +177,9 @@ static void DeleteIfTemporary(const CGameCtnApp& app, const CMwNodRef<CSystemFid
 void EndLaunchedAction(CGameCtnMenusDrovaSphere& menus)
 {
     if (!menus.App || !menus.App->LaunchedAction) return;
+    // Whoever joins a server of another title comes by here.
+    const bool goesOn = menus.App->LaunchedAction->Kind == EAction::Join && menus.Platform;
+    if (goesOn && menus.Platform->GetTitleRequest().IsThere) return;
     const SGamePendingAction action = *std::exchange(menus.App->LaunchedAction, {});
     const SSubject subject(action);
     if (const auto browser = menus.App->SystemOverlay->GetDrovalinkBrowser()) browser->Return(action.Value != 0);

@@ -35,6 +35,7 @@ class CGameNetPlayerInfo : public CMwNod {
     void SetRates(u32 download, u32 upload);
     void ResetLiveState();
     void MarkChanged() { Changed = true; }
+    bool IsPerson() const { return !IsRelay && (HasSeat || !IsServer); } // who sits before a machine
 
     CFastStringInt Name = u"Unnamed", Description;
     CFastString ClubLink, Language;

@@ -81,7 +81,7 @@ std::vector<SDrovalinkPlayer> CGameScriptHandlerPlaygroundInterface::QueryPlayer
     };
     if (session)
         for (const auto& info : session->PlayerInfos) {
-            if (!info->IsRelay) add(static_cast<CGamePlayerInfo&>(*info));
+            if (info->IsPerson()) add(static_cast<CGamePlayerInfo&>(*info));
         }
     else if (CGamePlayerInfo* const local = GetLocalPlayerInfo())
         add(*local);

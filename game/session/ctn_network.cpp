@@ -28,6 +28,7 @@
 #include "game/session/rounds/seats.h"
 #include "game/session/rounds/surroundings.h"
 #include "game/session/rounds/votes.h"
+#include "game/session/tools/kept_settings.h"
 #include "game/session/tools/mode_services.h"
 #include "game/session/tools/server_methods.h"
 #include "game/session/tools/votes.h"
@@ -101,6 +102,7 @@ void CGameCtnNetwork::Initialize()
     app.Game.LocalPlayer = player.Get();
     SetLocalPlayer(*this, player.Get());
     ResetSession();
+    LoadServerSettings(*this);
 }
 
 void CGameCtnNetwork::InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes)
@@ -207,7 +209,8 @@ void CGameCtnNetwork::OnRoundStarted() { m_RoundStart = CMwCmdBufferCore::s_Inst
 void CGameCtnNetwork::OnRoundEnded()
 {
     AutoSaveReplay(*this);
-    if (const auto race = NetPlayground ? NetPlayground->MakeReplay(false) : nullptr) LastRace = race;
+    const auto race = NetPlayground ? NetPlayground->MakeReplay(false) : nullptr;
+    if (race && !(LastRace && race->IsNothingToSave())) LastRace = race; // a map that is passed over was no race
     const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     const CGameCtnChallenge* const map = MapFile->Map.Get();
     if (!profile || !profile->GameStats || !map || !map->Identifier.Id.IsAssigned()) return;

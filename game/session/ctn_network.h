@@ -72,6 +72,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     std::unique_ptr<CGameInputRelay> InputRelay; // kinds of games may have their own: play/input_relay.h
 
     CMwNodRef<CGamePlaygroundScript> ModeScript; // while one rules the game
+    CFastStringInt SettingsMode;                 // of the server's script settings
     CMwNodRef<CGamePlaygroundScript> FailedMode; // that has ended the last game: its author looks for the fault
     const std::unique_ptr<CGameModeServices> OwnModeServices;
     SGameModeServices* ModeServices; // the own ones; null: no ladder, no teams, no editor
@@ -117,6 +118,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     bool RoundMustEnd = false; // whoever plays it looks at this
 
     // For the application
+    bool IsRunning() const override { return IsInNetworkGame; }
     bool HasMaps() const override;
     bool HasMapsForSettings(CFastString* whyNot) const override { return *whyNot = CheckPlaylist(), whyNot->empty(); }
     CMwRoutineOf<SGameServerScriptSettings> GetScriptSettings() override;

@@ -99,6 +99,7 @@ CMwRoutine CGameDrovaSphereNetwork::MainLoop_Clean()
 CMwRoutine CGameDrovaSphereNetwork::StartRoundPlayground()
 {
     InputRelay->Reset();
+    if (m_Rules) m_Rules->RenewTime();
     if (!App) co_return;
     co_await StartChallengeToPlay(*App, MapFile->Map, false);
     PlayChallengeMusic(*App, CGameMenuSounds::Race, true);

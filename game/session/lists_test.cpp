@@ -31,6 +31,24 @@ TEST(GameServerLists, FilesAreThoseOfTools)
               "\t</player>\n\t<player>\n\t\t<login>eve</login>\n\t</player>\n</guestlist>");
 }
 
+// Tools may load another one: the program begins with what its server had last.
+TEST(GameServerLists, OutliveTheProgramWhateverWasLoaded)
+{
+    CInstallation program;
+    program.Disk.Write("user/Config/blacklist.txt", "<blacklist><player><login>foe</login></player></blacklist>");
+    program.Disk.Write("user/Config/mine.txt", "<blacklist><player><login>eve</login></player></blacklist>");
+    SGameServerLists lists, next;
+    CFastString error;
+    lists.Black.LoadUsual();
+    ASSERT_TRUE(lists.Black.Load(u"mine.txt", &error));
+    lists.Black.Add("bob");
+    lists.Black.SaveUsual();
+    next.Black.LoadUsual();
+    EXPECT_EQ(next.Black.Get(), (std::vector<CFastString>{ "eve", "bob" }));
+    ASSERT_TRUE(next.Black.Load(u"mine.txt", &error));
+    EXPECT_FALSE(next.Black.Has("bob")) << "that is saved by its name";
+}
+
 // A typing error costs nobody his list.
 TEST(GameServerLists, WhatCannotBeReadIsKept)
 {

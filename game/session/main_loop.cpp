@@ -35,16 +35,6 @@ using ENext = CGameNetwork::ENext;
 
 u32 Now() { return CMwCmdBufferCore::s_Instance->Timer.NowMs; }
 
-// Nobody may sit before a machine that is led by tools: what they ask for ends the message.
-CMwRoutine AskToConfirm(const CGameNetwork& session, CFastStringInt text)
-{
-    const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
-    if (CurrentGame().IsServer || !CurrentGame().Dialogs) Log(ToUtf8(I18nSkipContextTag(text)));
-    const CShownDialog shown(*dialogs, dialogs->DoMessage(text, u"OK"));
-    const auto isAsked = [&] { return session.App && session.App->ServerRequest.Kind != SGameServerRequest::None; };
-    while (shown.GetAnswer() == EDialogAnswer::None && !isAsked()) co_await NextFrame();
-}
-
 CShownDialog ShowWait(const CFastStringInt& text)
 {
     const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
@@ -212,7 +202,7 @@ struct SRoundOfListener {
     }
     ~SRoundOfListener()
     {
-        CancelCallVote(Session);
+        if (Session.IsHosting) CancelCallVote(Session); // guests hear of it: they may be slower, and in the next vote
         if (Session.Listener) Session.Listener->OnEndRound(Session);
         Session.OnRoundEnded();
     }
@@ -307,7 +297,9 @@ CMwRoutine PlayGames(CGameNetwork& session, CEnding<void>& gameEnd, CEnding<ENex
             choice = co_await session.MainLoop_Menus();
         session.ServerInfo->ChallengeSequenceNumber = 0;
         ResetLocalPlayer(session);
-        if (choice.Action == CGameNetwork::EMenuAction::Quit) break;
+        const bool isAsked = session.App && session.App->ServerRequest.Kind != SGameServerRequest::None;
+        if (choice.Action == CGameNetwork::EMenuAction::Quit || isAsked) break; // by a tool, a moment ago
+        session.IsLedByTool = choice.IsOfTool;
         if (choice.Server && choice.Server->TitleIdName != GetCurrentTitleId()) {
             session.ErrorText = isRemembered ? u"Wrong title." : u"";
             if (isRemembered) continue;

@@ -1,6 +1,7 @@
 #include "core/commands/frame_moments.h"
 #include "core/log.h"
 #include "game/session/play/chat.h"
+#include "game/session/tools/votes.h"
 #include "tests/menus.h"
 #include "tests/net_machines.h"
 
@@ -184,8 +185,9 @@ namespace {
 
 // One hosts a game, the other joins it from his menus.
 struct SHostAndGuest {
-    SHostAndGuest()
+    explicit SHostAndGuest(bool isServer = false)
     {
+        Host.Game.IsServer = isServer;
         Host->RoundFrames = Guest->RoundFrames = 1000;
         Host->Choices = { { .Action = CGameNetwork::EMenuAction::Host } };
         m_HostLoop = Host.Do([&] { return Host->MainLoop(); });
@@ -207,9 +209,13 @@ struct SHostAndGuest {
     }
     void Step()
     {
+        StepHost();
+        StepGuest();
+    }
+    void StepHost()
+    {
         Host.Frame();
         Host.Do([&] { m_HostLoop.Resume(); });
-        StepGuest();
     }
     void StepGuest(u32 ms = 10)
     {
@@ -265,6 +271,17 @@ TEST(GameMainLoop, VisitsLeaveNothingBehind)
     EXPECT_LT(getTime(), 60000u);
 }
 
+TEST(GameMainLoop, AServerWithoutAPlayerIsNobody)
+{
+    for (const bool isServer : { true, false }) {
+        SHostAndGuest game(isServer);
+        ASSERT_NO_FATAL_FAILURE(game.Join());
+        for (const auto* const machine : { &game.Host, &game.Guest })
+            EXPECT_EQ(std::ranges::count_if((*machine)->PlayerInfos, [](const auto& each) { return each->IsPerson(); }),
+                      isServer ? 1 : 2);
+    }
+}
+
 // Message and end of the line arrive together, and in the middle of a frame.
 TEST(GameMainLoop, WhoIsKickedReadsWhy)
 {
@@ -288,6 +305,32 @@ TEST(GameMainLoop, GuestsWaitForAServerThatIsBusy)
     ASSERT_FALSE(IsPlaying(*game.Guest));
     for (int seconds = 0; seconds < 60; ++seconds) game.StepGuest(1000);
     EXPECT_TRUE(game.StepUntil([&] { return game.Guest->LocalPlayer->State == kNetPlaying; })) << game.Log.Text;
+}
+
+// It is called while he is still on the last map.
+TEST(GameMainLoop, SlowGuestsTakePartInVotes)
+{
+    SHostAndGuest game;
+    ASSERT_NO_FATAL_FAILURE(game.Join());
+    const auto isInSecondRound = [](const CPlayer& player) {
+        const CGameNetPlayerInfo& local = *player->LocalPlayer;
+        return local.ChallengeSequenceNumber == 2 && local.State == kNetPlaying;
+    };
+    game.Host->RoundFrames = 0;
+    while (game.Host->RoundEnds == 0) game.StepHost();
+    game.Host->RoundFrames = 1000;
+    while (!isInSecondRound(game.Host)) game.StepHost();
+    game.StepHost();
+    const CFastString refusal = game.Host.Do([&] {
+        return StartCallVote(*game.Host, { .Request = "<methodCall><methodName>NextMap</methodName></methodCall>" });
+    });
+    ASSERT_EQ(refusal, "");
+    ASSERT_TRUE(game.StepUntil([&] { return game.Guest->CallVote.IsOpen; }));
+    game.Guest->RoundFrames = 0;
+    while (game.Guest->RoundEnds == 0) game.StepGuest();
+    game.Guest->RoundFrames = 1000;
+    ASSERT_TRUE(game.StepUntil([&] { return isInSecondRound(game.Guest); }));
+    EXPECT_TRUE(game.Guest->CallVote.IsOpen);
 }
 
 TEST(GameMainLoop, NobodyWaitsForAServerThatIsGone)

@@ -82,6 +82,7 @@ class CGameNetwork : public CMwNod {
         CMwNodRef<CGameNetServerInfo> Server = {}; // to join
         EGameRole Role = EGameRole::Player;
         CFastString Password = {};
+        bool IsOfTool = false;
     };
     struct SSetUp {
         bool IsCancelled = false;
@@ -215,6 +216,7 @@ class CGameNetwork : public CMwNod {
     bool MayPlay = false;       // the server has said so
     bool IsJoinRefused = false; // or it failed
     bool IsQuitting = false;    // the application ends: no more menus
+    bool IsLedByTool = false;   // one has started this game, or joined it: nobody may sit here
     CFastStringInt ErrorText;   // shown in the menus, by whoever comes back there
 
     struct SStatistics {

@@ -98,7 +98,7 @@ bool CGameLoginFile::Load(const CFastStringInt& fileName, CFastString* error)
     }
     static_cast<CGameLoginList&>(*this) = read;
     FileName = name;
-    m_IsReadable = true;
+    if (EqualsNoCase(ToUtf8(name), ToUtf8(GetUsualName()))) m_IsReadable = true;
     return true;
 }
 
@@ -119,15 +119,15 @@ void CGameLoginFile::LoadUsual()
     CFastString error;
     Clear();
     const CSystemFid* const file = FindFile(GetUsualName());
-    m_IsReadable = file && !file->Exists();
-    if (!m_IsReadable && !Load({}, &error) && file)
+    m_IsReadable = !file || !file->Exists();
+    if (!m_IsReadable && !Load({}, &error))
         Log(ToUtf8(GetUsualName()) + ": " + error + " The list is empty, and its file stays as it is.");
 }
 
 void CGameLoginFile::SaveUsual()
 {
     CFastString error;
-    if (m_IsReadable) Save({}, &error);
+    if (m_IsReadable) Save(GetUsualName(), &error);
 }
 
 static auto IsOf(const CFastString& login)

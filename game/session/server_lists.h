@@ -34,6 +34,7 @@ public:
     // read.
     bool Load(const CFastStringInt& fileName, CFastString* error);
     bool Save(const CFastStringInt& fileName, CFastString* error);
+    // From one start of the program to the next, whatever has been loaded meanwhile.
     void LoadUsual();
     void SaveUsual(); // unless that would destroy what could not be read
 

@@ -1,8 +1,19 @@
 #include "game/session/wait.h"
 
+#include "core/log.h"
+#include "core/text/i18n.h"
 #include "game/application/maps/translated.h"
+#include "game/session/network.h"
 #include "game/session/role.h"
 #include "game/session/rounds/dialogs.h"
+
+CMwRoutine AskToConfirm(const CGameNetwork& session, CFastStringInt text)
+{
+    const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
+    if (CurrentGame().IsServer || !CurrentGame().Dialogs || session.IsLedByTool) Log(ToUtf8(I18nSkipContextTag(text)));
+    const CGameDialogs::CAnswer answer = dialogs->DoMessage(text, u"OK");
+    if (!session.IsLedByTool) co_await WaitForAnswer(dialogs, answer);
+}
 
 CMwRoutineOf<bool> WaitForServer(CGameNetwork& session, std::function<bool()> isDone)
 {

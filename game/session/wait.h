@@ -2,18 +2,34 @@
 
 #include "core/commands/cmd_buffer_core.h"
 #include "core/commands/routine.h"
+#include "core/text/text.h"
 
+#include <algorithm>
 #include <functional>
 
 class CGameNetwork;
 
+// How long somebody has waited, asked each frame. While this program stood still itself it has waited for nobody: what
+// has come meanwhile is still to be read.
+class CWaitedTime {
+public:
+    u32 Get()
+    {
+        constexpr u32 kLongestFrame = 1000; // ms
+        const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+        return m_Waited += std::min(now - std::exchange(m_Last, now), kLongestFrame);
+    }
+
+private:
+    u32 m_Last = CMwCmdBufferCore::s_Instance->Timer.NowMs, m_Waited = 0;
+};
+
 // Waits until it holds; false when that takes too long.
 inline CMwRoutineOf<bool> WaitUntil(std::function<bool()> holds, u32 time = 0xFFFFFFFF)
 {
-    const auto now = [] { return CMwCmdBufferCore::s_Instance->Timer.NowMs; };
-    const u32 start = now();
+    CWaitedTime waited;
     while (!holds()) {
-        if (now() - start >= time) co_return false;
+        if (waited.Get() >= time) co_return false;
         co_await NextFrame();
     }
     co_return true;
@@ -23,6 +39,9 @@ inline CMwRoutineOf<bool> WaitUntil(std::function<bool()> holds, u32 time = 0xFF
 // cancel. False: he has, or the line is gone.
 CMwRoutineOf<bool> WaitForServer(CGameNetwork& session, std::function<bool()> isDone);
 
+// A message that the player confirms before the game goes on. Where a tool leads it, nobody has to.
+CMwRoutine AskToConfirm(const CGameNetwork& session, CFastStringInt text);
+
 // Whether something has stood still for so long that nobody waits for it any more.
 class CStandstill {
 public:
@@ -30,13 +49,12 @@ public:
 
     bool IsOver(u64 progress)
     {
-        const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
-        if (std::exchange(m_Progress, progress) != progress) m_Since = now;
-        return now - m_Since > m_Patience;
+        if (std::exchange(m_Progress, progress) != progress) m_Waited = {};
+        return m_Waited.Get() > m_Patience;
     }
 
 private:
     const u32 m_Patience;
     u64 m_Progress = 0;
-    u32 m_Since = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+    CWaitedTime m_Waited;
 };

@@ -45,12 +45,13 @@ static bool IsOpenToPacks(const CSystemFid& file)
 }
 
 // Among the user's files: where the pack says, or as it names them.
-static bool InstallForUser(CPlugFilePack& pack, std::string_view place, bool hidesOthers)
+static bool InstallForUser(CPlugFilePack& pack, std::string_view place,
+                           const std::function<bool(const CSystemFid&)>& mayHide)
 {
     CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
     const CFastStringInt path = PathSanitize(FromUtf8(place), kPathSeparators | kPathFolder);
     CSystemFids& folder = path.empty() ? user : user.GetOrCreateFolderByPath(path);
-    if (!pack.Install(&folder, false, hidesOthers ? IsOpenToPacks : nullptr)) return false;
+    if (!pack.Install(&folder, false, mayHide)) return false;
     for (CSystemFid* const file : pack.ListFids())
         if (!IsOpenToPacks(*file)) file->SetLoader(nullptr);
     return true;
@@ -90,14 +91,26 @@ void CGamePacks::ScanAndInstall()
         if (pack->Header.TitleId.empty() || best[pack->Header.TitleId] == pack.Get()) Add(pack);
 }
 
+// Null for a file on the disk, and for one of a title.
+const CPlugFilePack* CGamePacks::FindPackOf(const CSystemFid& file) const
+{
+    const CSystemFid* const container = file.IsInContainer() ? file.GetLoader()->GetContainerFid() : nullptr;
+    const auto found = std::ranges::find(m_Packs, container, [](const FPack& pack) { return pack->Fid; });
+    return container && found != m_Packs.end() ? found->Get() : nullptr;
+}
+
 CPlugFilePack* CGamePacks::Add(FPack pack)
 {
     const CSystemEngine& system = *CSystemEngine::s_Instance;
     if (IsOfData(*pack)) return nullptr;
     // What was downloaded may have the name of a pack that the user has made.
     const CFastStringInt titles = u":temp:\\Titles\\" + pack->Fid->GetMaster().Folder->DirName + u'\\';
+    const auto isNewer = [&](const CSystemFid& file) {
+        const CPlugFilePack* const other = FindPackOf(file);
+        return other && other->Header.CreationDate < pack->Header.CreationDate;
+    };
     const bool isInstalled = IsTitlePack(*pack) ? pack->Install(system.CreateFolderByPath(titles), true)
-                                                : InstallForUser(*pack, pack->Header.UsageSubDir, false);
+                                                : InstallForUser(*pack, pack->Header.UsageSubDir, isNewer);
     if (!isInstalled) return nullptr;
     return m_Packs.emplace_back(std::move(pack)).Get();
 }
@@ -149,7 +162,10 @@ bool CGamePacks::OpenTitle(std::span<CSystemFid* const> files, const FIsUser& is
         FPack pack = OpenPack(*file);
         const CPlugFilePack* const own = m_OpenTitle.empty() ? pack.Get() : m_OpenTitle.front().Get();
         const bool isAuthor = own && isUser && isUser(own->Header.AuthorLogin);
-        if (!pack || !InstallForUser(*pack, {}, !isAuthor)) {
+        const auto mayHide = [&](const CSystemFid& file) {
+            return file.IsInContainer() ? FindPackOf(file) != nullptr : !isAuthor && IsOpenToPacks(file);
+        };
+        if (!pack || !InstallForUser(*pack, {}, mayHide)) {
             CloseTitle();
             return false;
         }

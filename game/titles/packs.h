@@ -17,7 +17,7 @@ public:
     ~CGamePacks() { UninstallAll(); }
 
     // In the place of all others, what lies in the folders for packs: of several packs of one title the newest, and one
-    // that only tells of it where there is no other.
+    // that only tells of it where there is no other. Of a file that several hold the newest counts, too.
     void ScanAndInstall();
     static FPack Read(CSystemFid& file); // null for what is no pack, and for one of the game's own data
     CPlugFilePack* Install(CSystemFid& file, FPack pack); // that was read of it
@@ -27,8 +27,8 @@ public:
     const std::vector<FPack>& Get() const { return m_Packs; } // the last one installed comes last
 
     // Its own pack, then those of the titles that it is based on: of files of one name the first is taken. The content
-    // of the former title goes. False when one of them cannot be read: nothing is open then. What the user has on his
-    // disk at the same place is hidden meanwhile, unless he is the title's author and at work on it.
+    // of the former title goes. False when one of them cannot be read: nothing is open then. What the user has at the
+    // same place is hidden meanwhile, but for files on the disk of the title's author, who is at work on them.
     using FIsUser = std::function<bool(const CFastString& login)>;
     bool OpenTitle(std::span<CSystemFid* const> files, const FIsUser& isUser = {});
     void CloseTitle() { m_OpenTitle.clear(); }
@@ -37,6 +37,7 @@ public:
 
 private:
     CPlugFilePack* Add(FPack pack);
+    const CPlugFilePack* FindPackOf(const CSystemFid& file) const;
 
     std::vector<FPack> m_Packs;
     std::vector<FPack> m_OpenTitle;

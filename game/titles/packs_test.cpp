@@ -13,10 +13,11 @@ struct Packs : testing::Test {
 
     // In a drive's folder, with one file of that name.
     template <class T = CPlugFilePack>
-    void Write(std::u16string_view path, std::u16string_view file, const CPlugFilePack::SHeader& header = {})
+    void Write(std::u16string_view path, std::u16string_view file, const CPlugFilePack::SHeader& header = {},
+               std::string_view content = "text")
     {
         CSystemFid& source = *Files->GetUserFolder()->GetOrCreateFidByPath(u"Tmp\\source");
-        ASSERT_TRUE(source.WriteContent("text"));
+        ASSERT_TRUE(source.WriteContent(content));
         const CMwNodRef<T> pack = new T;
         if constexpr (std::is_same_v<T, CPlugFilePack>) pack->Header = header;
         ASSERT_TRUE(pack->OpenForWriting(*Files->CreateFidByPath(path)) && pack->AddFile(source, file));
@@ -62,6 +63,30 @@ TEST_F(Packs, AreThereOncePerTitle)
     EXPECT_TRUE(const_cast<CSystemFids*>(title)->GetFidByPath(u"new")->Exists());
     Installed.UninstallAll();
     EXPECT_FALSE(HasUserFile(u"Skins\\Horns\\horn"));
+}
+
+// An author publishes his pack anew, under another name. Whoever has the former keeps it.
+TEST_F(Packs, OfOneFileTheNewestCounts)
+{
+    const CFastStringInt first = u":user:\\Packs\\Cup 1.Pack.Kvz", second = u":user:\\Packs\\Cup 2.Pack.Kvz";
+    Write(first, u"Maps\\A", { .CreationDate = 1 }, "1");
+    Write(second, u"Maps\\A", { .CreationDate = 2 }, "two");
+    const auto getSize = [&] { return Files->GetUserFolder()->GetFidByPath(u"Maps\\A")->GetSize(); };
+    const auto install = [&](const CFastStringInt& path) {
+        CSystemFid& file = *Files->GetFidByPath(path);
+        Installed.Uninstall(file);
+        ASSERT_TRUE(Installed.Install(file, CGamePacks::Read(file)));
+    };
+    Installed.ScanAndInstall();
+    EXPECT_EQ(getSize(), 3u);
+    Installed.Uninstall(*Files->GetFidByPath(second));
+    EXPECT_EQ(getSize(), 1u);
+    install(second);
+    EXPECT_EQ(getSize(), 3u);
+    install(first);
+    EXPECT_EQ(getSize(), 3u);
+    Installed.UninstallAll();
+    EXPECT_FALSE(HasUserFile(u"Maps\\A"));
 }
 
 TEST_F(Packs, OfTitlesHideThoseOfTheirBases)

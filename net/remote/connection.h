@@ -32,6 +32,11 @@ public:
     SRpcUser Auth;
     u32 AskedHandle = 0; // of the last call of the game that it was sent: it may answer no other
     CRemoteMessageReader Reader;
+    struct SCall {
+        u32 Handle;
+        CFastString Text;
+    };
+    std::deque<SCall> Calls; // that have not run yet: the first one must wait, and the others for it
 
 private:
     std::deque<CFastString> m_Queue; // the first one is on its way

@@ -115,9 +115,12 @@ void CNetIPC::Greet(CNetTcpConnectedSocket socket, const SSockAddr& peer)
 // The share of a tick is limited: a tool may send faster than its calls run, or than it reads the answers.
 void CNetIPC::Receive(CRemoteConnection& connection)
 {
+    constexpr size_t kMostCalls = 8;
     u8 room[16384];
     connection.Flush();
+    RunCalls(connection);
     for (int i = 0; i < 64 && (i == 0 || !connection.IsSending()); ++i) {
+        if (!connection.Socket.IsOpen() || connection.Calls.size() > kMostCalls) return;
         std::span<const u8> bytes = connection.Socket.Receive(room);
         if (bytes.empty()) return;
         while (!bytes.empty())
@@ -136,9 +139,25 @@ void CNetIPC::Handle(CRemoteConnection& connection, u32 handle, CFastString text
         if (handle == connection.AskedHandle) RpcDeliverAnswer(handle, true, text);
         return;
     }
-    CFastString response;
-    RpcProcessRequest(text, &response, connection.Auth);
-    if (connection.Socket.IsOpen()) connection.Send(handle, response);
+    connection.Calls.push_back({ handle, std::move(text) });
+    if (connection.Calls.size() == 1) RunCalls(connection);
+}
+
+// All tools of a machine share its address. Whoever guesses there makes the others wait, and lets them go first.
+void CNetIPC::RunCalls(CRemoteConnection& connection)
+{
+    auto& calls = connection.Calls;
+    while (!calls.empty() && !RpcMustWait(calls.front().Text, connection.Auth)) {
+        const CRemoteConnection::SCall call = std::move(calls.front());
+        calls.pop_front();
+        CFastString response;
+        RpcProcessRequest(call.Text, &response, connection.Auth);
+        if (!connection.Socket.IsOpen()) return; // the remote control may have ended, too
+        connection.Send(call.Handle, response);
+        if (!RpcMustWait(call.Text, connection.Auth)) continue;
+        const auto place = std::ranges::find(m_Connections, &connection, &FConnection::get);
+        std::rotate(place, place + 1, m_Connections.end());
+    }
 }
 
 // "kvz://remote?api=2" goes to the tools that use version 1: the number is a mask.

@@ -32,6 +32,7 @@ private:
     void Greet(CNetTcpConnectedSocket socket, const SSockAddr& peer);
     void Receive(CRemoteConnection& connection);
     void Handle(CRemoteConnection& connection, u32 handle, CFastString text);
+    void RunCalls(CRemoteConnection& connection);
     bool RemoteSend(u32 handle, std::string_view target, const CFastString& text);
     template <class F> void Try(const FConnection& connection, F action);
     void Close(const FConnection& connection);
@@ -39,6 +40,6 @@ private:
     SSockAddr m_AllowedPeer;
     CNetTcpUnconnectedServerSocket m_Socket;
     CMwNodRef<CMwCmdFastCall> m_TickCommand;
-    std::vector<FConnection> m_Connections;
+    std::vector<FConnection> m_Connections; // who has last used a wrong password comes last
     const std::shared_ptr<bool> m_IsInTick = std::make_shared<bool>(false);
 };

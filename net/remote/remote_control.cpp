@@ -97,19 +97,24 @@ xmlrpc_value* Answer(xmlrpc_env* fault, const CFastString& refusal)
 }
 
 // Passwords are not to be guessed: each wrong one costs time, also who connects anew, and the owner reads of it.
-xmlrpc_value* Authenticate(xmlrpc_env* fault, xmlrpc_value* parameters, SRpcUser& caller)
+CFastString GetAddress(const SRpcUser& caller) { return caller.Origin.substr(0, caller.Origin.find(':')); }
+
+bool HasGuessed(const SRpcUser& caller)
 {
     constexpr u32 kPause = 1000;
+    const u32 now = MwGetTime(EMwClock::Computer);
+    std::erase_if(s_Server->WrongLogins, [now](const auto& each) { return now - each.second >= kPause; });
+    return s_Server->WrongLogins.contains(GetAddress(caller));
+}
+
+xmlrpc_value* Authenticate(xmlrpc_env* fault, xmlrpc_value* parameters, SRpcUser& caller)
+{
     CFastString login, password, refusal;
     if (!RpcRequireLevel(caller, fault, kRpcNoRights) || !ReadTexts(fault, parameters, &login, &password))
         return nullptr;
-    const u32 now = MwGetTime(EMwClock::Computer);
-    auto& wrongLogins = s_Server->WrongLogins;
-    std::erase_if(wrongLogins, [now](const auto& each) { return now - each.second >= kPause; });
-    const CFastString address = caller.Origin.substr(0, caller.Origin.find(':')); // without the port
-    if (wrongLogins.contains(address)) return Answer(fault, "Wait a moment and try again.");
+    if (HasGuessed(caller)) return Answer(fault, "Wait a moment and try again.");
     if (RpcCheckLogin(login, password, caller, &refusal)) return Answer(fault, {});
-    wrongLogins[address] = now;
+    s_Server->WrongLogins[GetAddress(caller)] = MwGetTime(EMwClock::Computer);
     const SRpcUser* const user = RpcFindUser(login); // what else was typed may be a password
     Log("Remote control: wrong password for " + (user ? user->Login : "an unknown user") + " from " + caller.Origin);
     return Answer(fault, refusal);
@@ -227,6 +232,11 @@ bool RpcProcessRequest(const CFastString& request, CFastString* response, SRpcUs
     if (limits.IsTooLong()) return refuse(XMLRPC_LIMIT_EXCEEDED_ERROR, CRpcRequest::kRefusal);
     *response = ToText(answer);
     return true;
+}
+
+bool RpcMustWait(const CFastString& request, const SRpcUser& caller)
+{
+    return s_Server && request.find("Authenticate") != request.npos && HasGuessed(caller);
 }
 
 bool RpcFits(xmlrpc_env* fault, xmlrpc_value* part, size_t* size)

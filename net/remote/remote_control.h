@@ -50,6 +50,8 @@ bool RpcIsInitialized();
 bool RpcRegisterMethod(const char* name, FRpcHandler handler, u32 apiMask, const char* signature, const char* help);
 // False when the request could not be processed, or answers too much. The response says so too.
 bool RpcProcessRequest(const CFastString& request, CFastString* response, SRpcUser& caller);
+// He wants to log in, and somebody at his address has just used a wrong password: now he would be refused.
+bool RpcMustWait(const CFastString& request, const SRpcUser& caller);
 
 bool RpcRequireLevel(const SRpcUser& caller, xmlrpc_env* fault, u32 level);
 void RpcSetFault(xmlrpc_env* fault, const CFastString& message);

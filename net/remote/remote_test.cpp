@@ -1,3 +1,4 @@
+#include "core/commands/clock.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "core/log.h"
 #include "net/remote/ipc.h"
@@ -164,20 +165,32 @@ TEST_F(Remote, PasswordsAreNotGuessed)
 {
     const CLogCapture log;
     CTool tool(*Core, Ipc);
+    const auto logsInLater = [&](CTool& each, const CFastString& call) {
+        const u32 start = MwGetTime(EMwClock::Computer);
+        return Has(each.Ask(call), kTrue) && MwGetTime(EMwClock::Computer) - start >= 500;
+    };
     const CFastString request =
         Several({ { "Authenticate", { "Admin", "a" } }, { "Authenticate", { "Admin", "secret" } } });
     EXPECT_FALSE(Has(tool.Ask(request), kTrue));
     const CFastString right = Call("Authenticate", { "Admin", "secret" });
-    EXPECT_TRUE(Has(tool.Ask(right), "Wait a moment and try again."));
-    EXPECT_TRUE(log.Text.starts_with("Remote control: wrong password for Admin from 127.0.0.1:")) << log.Text;
-    EXPECT_FALSE(Has(CTool(*Core, Ipc).Ask(right), kTrue)) << "who connects anew is no other";
+    SRpcUser same{ .Origin = "127.0.0.1:4000" }, other{ .Origin = "10.0.0.1:4000" };
     CFastString answer;
-    SRpcUser other{ .Origin = "10.0.0.1:4000" };
+    RpcProcessRequest(right, &answer, same);
+    EXPECT_TRUE(Has(answer, "Wait a moment and try again."));
     RpcProcessRequest(right, &answer, other);
     EXPECT_TRUE(Has(answer, kTrue)) << "others need not wait";
-    Pass(1000);
-    EXPECT_TRUE(Has(tool.Ask(right), kTrue));
+    EXPECT_TRUE(log.Text.starts_with("Remote control: wrong password for Admin from 127.0.0.1:")) << log.Text;
+    CTool next(*Core, Ipc);
+    EXPECT_TRUE(logsInLater(next, right)) << "who connects anew is no other";
     EXPECT_EQ(std::ranges::count(log.Text, '\n'), 1);
+
+    // One tool still has an old password, and never stops trying. The others of its machine log in all the same.
+    const CFastString wrong = Framed(kCall, Call("Authenticate", { "Admin", "old" }));
+    for (int i = 0; i < 3; ++i) {
+        tool.Send(wrong + wrong);
+        EXPECT_TRUE(logsInLater(next, right)) << i;
+        for (int k = 0; k < 2; ++k) EXPECT_TRUE(Has(tool.Receive().Text, "Password incorrect."));
+    }
 }
 
 TEST_F(Remote, RequestsEndWhereTheirAnswersCannotBeSent)

@@ -143,11 +143,12 @@ void CNetClient::SendAndMaintain()
 
 void CNetClient::Receive()
 {
-    for (const CMwNodRef<CNetConnection>& connection : GetConnections())
-        if (connection->IsUsable()) GoOnConnecting(*connection);
     for (const CMwNodRef<CNetConnection>& connection : GetReadableConnections())
         ReceiveTcp(*connection, [&](CNetNod& form) { TakeForm(form, *connection, ENetChannel::Tcp); });
     ReceiveUdp([this](FNetPacket& datagram, const SSockAddr& sender) { TakeDatagram(datagram, sender); });
+    // A client that was busy for long has read first what came meanwhile.
+    for (const CMwNodRef<CNetConnection>& connection : GetConnections())
+        if (connection->IsUsable()) GoOnConnecting(*connection);
 }
 
 void CNetClient::TakeDatagram(FNetPacket& datagram, const SSockAddr& sender)

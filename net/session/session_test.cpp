@@ -164,6 +164,24 @@ TEST_F(NetSession, ClientsConnect)
     }
 }
 
+// The answer to his test has come while he stood still.
+TEST_F(NetSession, WhoWasSlowStillUsesDatagrams)
+{
+    StartServer();
+    const CTestClient& client = Join();
+    const auto isTesting = [&] {
+        return StateOf(client) == CNetConnection::TestingUdp && client.GetMainConnection()->DisconnectDeadline != 0;
+    };
+    for (int i = 0; i < 100 && !isTesting(); ++i) Run(1);
+    ASSERT_TRUE(isTesting());
+    Core->SetFixedStep(true, 5000);
+    Run(1);
+    Core->SetFixedStep(true, 10);
+    Run(10);
+    ASSERT_EQ(StateOf(client), CNetConnection::Connected);
+    EXPECT_TRUE(client.GetMainConnection()->UdpOk);
+}
+
 TEST_F(NetSession, AServerCanRefuse)
 {
     StartServer().Refusal = "Full.";

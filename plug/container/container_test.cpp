@@ -1,8 +1,11 @@
+#include "core/archive.h"
 #include "core/log.h"
+#include "core/ref_buffer.h"
 #include "plug/container/file_fid_cache.h"
 #include "plug/container/file_pack.h"
 #include "plug/container/file_zip.h"
 #include "system/archive_nod.h"
+#include "system/redirects.h"
 #include "tests/installation.h"
 #include "tests/write_zip.h"
 
@@ -40,7 +43,30 @@ public:
     CLogCapture Log;
 };
 
+std::string ToFile(CMwNod& nod, CSystemFids* folder = nullptr)
+{
+    CClassicBufferMemory file;
+    EXPECT_TRUE(CSystemArchiveNod::SaveNodToBuffer(file, nod, kSaveForReading, folder));
+    return { file.Bytes.begin(), file.Bytes.end() };
+}
+
 } // namespace
+
+// Takes as much memory as it says.
+class CTestGlutton : public CMwNod {
+    MW_CLASS(CTestGlutton, CMwNod)
+    u32 Size = 0;
+};
+MW_CLASS_TABLE(CTestGlutton) = {
+    .ClassId = 0x01FE1000,
+    .Factory = MwNew<CTestGlutton>,
+    .Chunks = {
+        {0x000, kSaved, [](Self& glutton, CClassicArchive& archive) {
+            archive.DoNat32(&glutton.Size);
+            if (!archive.IsWriting) archive.TakeFromBudget(glutton.Size);
+        }},
+    },
+};
 
 TEST_F(Container, EntriesAreFilesWhileItIsInstalled)
 {
@@ -130,20 +156,51 @@ TEST_F(Container, DamagedEntriesAreNotRead)
     EXPECT_TRUE(LoadNodRefFromFid<CPlugFileZip>(Write("empty.zip", ZipOf({}))));
 }
 
-// Else a skin that crashes the program does so at every start.
+// Else a skin that crashes the program does so at every start. One that asks for too much harms nobody.
 TEST_F(Container, OfADamagedEntryTheWholeIsPutAside)
 {
-    CClassicBufferMemory saved;
-    ASSERT_TRUE(CSystemArchiveNod::SaveNodToBuffer(saved, *CMwNodRef<CMwNod>(new CPlugFileFidCache)));
-    const std::string cut(saved.Bytes.begin(), saved.Bytes.end() - 1);
-    const auto zip = LoadNodRefFromFid<CPlugFileZip>(Write("Red.zip", ZipOf({ { "a.Test.Kvz", cut } })));
+    const CMwNodRef<CTestGlutton> glutton = new CTestGlutton;
+    std::string cut = ToFile(*glutton);
+    cut.pop_back();
+    glutton->Size = ~0u;
+    const std::string greedy = ToFile(*glutton);
+    const auto zip =
+        LoadNodRefFromFid<CPlugFileZip>(Write("Red.zip", ZipOf({ { "a.Test.Kvz", cut }, { "b.Test.Kvz", greedy } })));
     ASSERT_TRUE(zip && zip->Install(&User(), true));
     CSystemFid* const entry = User().GetFidByPath(u"Red.zip\\a.Test.Kvz");
     std::u16string name;
     entry->GetMemberText("FullFileName", &name);
     EXPECT_EQ(name, u"<virtual>");
+    EXPECT_FALSE(CSystemArchiveNod::LoadNodFromFid(*User().GetFidByPath(u"Red.zip\\b.Test.Kvz")));
+    EXPECT_EQ(Files.Disk.Read("user/CorruptedFiles.txt"), "");
     EXPECT_FALSE(CSystemArchiveNod::LoadNodFromFid(*entry));
     EXPECT_EQ(Files.Disk.Read("user/CorruptedFiles.txt"), (Files.Disk.Host / "user/Red.zip").string());
+}
+
+// The title's own car stays, and players put on one skin after the other.
+TEST_F(Container, HasRoomForAllTheLooksOfAnEvening)
+{
+    constexpr u32 kLooks = 3000, kParts = 40;
+    const CMwNodRef<CMwRefBuffer> car = new CMwRefBuffer;
+    for (const char16_t* name : { u"Red.kvz", u"Blue.kvz" }) {
+        const CMwNodRef<CMwRefBuffer> paint = new CMwRefBuffer;
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(name, *paint, &User()));
+        if (car->GetCount() == 0) car->Add(paint.Get());
+    }
+    CSystemFid &red = *User().GetFidByPath(u"Red.kvz"), &blue = *User().GetFidByPath(u"Blue.kvz");
+    for (u32 i = 0; i < kParts; ++i) car->Add(CMwNodRef<CMwRefBuffer>(new CMwRefBuffer).Get());
+    const auto pack = LoadNodRefFromFid<CPlugFileZip>(Write("a.zip", ZipOf({ { "Car.kvz", ToFile(*car, &User()) } })));
+    ASSERT_TRUE(pack && pack->Install(&User(), false));
+    CSystemFid& file = *User().GetFidByPath(u"Car.kvz");
+    const CMwNodRef<CMwNod> plain = CSystemArchiveNod::LoadNodFromFid(file);
+    ASSERT_TRUE(plain);
+    CSystemFidParameters skin;
+    skin.SetParam(CSystemFidParameters::SParam_Fid(red, &blue));
+    const CSystemFidParameters::CPush worn(skin);
+    for (u32 i = 0; i < kLooks; ++i) {
+        const CMwNodRef<CMwNod> look = CSystemArchiveNod::LoadNodFromFid(file);
+        ASSERT_TRUE(look && look != plain) << i;
+    }
 }
 
 TEST_F(Container, AFailedWriteKeepsTheOldArchive)

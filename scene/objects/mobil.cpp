@@ -6,6 +6,7 @@
 #include "hms/item.h"
 #include "hms/packer/zone_vpacker.h"
 #include "motion/motion.h"
+#include "plug/geometry/visuals/visual.h"
 #include "scene/objects/link.h"
 #include "scene/scene.h"
 #include "scene/sector.h"
@@ -290,7 +291,13 @@ void CSceneMobil::CollectReferencedNods(std::vector<CMwNod*>& nods) const
 {
     CPlugSolid* const solid = GetSolid();
     const bool isScenery = GetClassId() == ClassIdOf<CSceneMobil>; // others change their meshes
-    if (solid && (solid->Model || isScenery)) nods.push_back(GetSolidModel());
+    if (!solid || !(solid->Model || isScenery)) return;
+    CPlugSolid& model = solid->Model ? *solid->Model : *solid;
+    // A file is loaded as the skin wants it. What has none is copied, for its materials to be so.
+    if (model.Fid || CSystemFidParameters::GetCurrent().IsDefault()) return nods.push_back(&model);
+    if (!model.GetTree()) return;
+    for (const CPlugTree* tree : model.GetTree()->GetHierarchy())
+        if (tree->Visual) nods.push_back(tree->Visual.Get());
 }
 
 CMwNodRef<CSceneMobil> CSceneMobil::Duplicate(CFileBudget* budget)

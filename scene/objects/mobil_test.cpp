@@ -7,6 +7,7 @@
 #include "plug/engine.h"
 #include "plug/geometry/tree_light.h"
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
+#include "plug/shading/material.h"
 #include "plug/sound/sound.h"
 #include "scene/objects/link.h"
 #include "scene/objects/mobil_ptr.h"
@@ -14,7 +15,9 @@
 #include "scene/objects/toy.h"
 #include "scene/pocs/light.h"
 #include "scene/pocs/sound_source.h"
+#include "system/archive_nod.h"
 #include "tests/fixtures.h"
+#include "tests/installation.h"
 #include "tests/members.h"
 #include "tests/scenes.h"
 
@@ -226,6 +229,29 @@ TEST(SceneMobil, CopiesOfSceneryShareItsMesh)
         EXPECT_NE(each->GetTree(), model->GetTree());
         EXPECT_EQ(each->GetTree()->Visual, model->GetTree()->Visual);
     }
+}
+
+// Solids of the block modeller, and those inside their model's file, have no file of their own.
+TEST(SceneMobil, CopiesOfSceneryWearTheSkinThatIsOn)
+{
+    CInstallation files;
+    CMwNodRef<CPlugMaterial> materials[2];
+    for (auto& material : materials) {
+        material = new CPlugMaterial;
+        const CFastStringInt name = &material == materials ? u"Plain.kvz" : u"Sign.kvz";
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(name, *material, files->GetDataFolder()));
+    }
+    const CMwNodRef<CSceneMobil> model = NewMobil();
+    model->GetTree()->SetVisual(new CPlugVisualIndexedTriangles, nullptr, materials[0].Get());
+    CSystemFidParameters skin;
+    skin.SetParam(CSystemFidParameters::SParam_Fid(*materials[0]->Fid, materials[1]->Fid));
+    const CMwNodRef<CSceneMobil> plain = model->Duplicate();
+    const CSystemFidParameters::CPush worn(skin);
+    for (const auto& each : { model->Duplicate(), plain->Duplicate(), model->Duplicate()->Duplicate() }) {
+        EXPECT_EQ(each->GetTree()->Material, materials[1]);
+        EXPECT_EQ(each->GetTree()->Visual, model->GetTree()->Visual) << "the mesh is shared";
+    }
+    EXPECT_EQ(plain->GetTree()->Material, materials[0]);
 }
 
 // A lamp below a hidden node.

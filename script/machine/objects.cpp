@@ -135,12 +135,24 @@ CMwNod* CScriptExecutionContext::WorkToPass(EMwParam kind, const SScriptSlot& va
     return nullptr;
 }
 
+// Null also for what was there once.
 CMwNod* CScriptExecutionContext::Resolve(const SScriptSlot& object)
 {
-    if (!object.Held) return nullptr;
-    if (PathOf(object).Entries.empty()) return m_This.Nod();
+    if (!object.Held || !m_This) return nullptr;
+    const SMwMemberPath& path = PathOf(object);
+    if (path.Entries.empty()) return m_This.Nod();
+    WorkOnPath(path);
     SMwParamValue room;
-    return static_cast<CMwNod*>(const_cast<void*>(Read(PathOf(object), room)));
+    const bool isThere = m_This->ParamGetByPath(path, &room) == kParamDone;
+    return isThere ? static_cast<CMwNod*>(const_cast<void*>(room.Ptr)) : nullptr;
+}
+
+CScriptExecutionContext::SIdentity CScriptExecutionContext::Identify(const SScriptSlot& object)
+{
+    if (const CMwNod* const nod = Resolve(object)) return { nod };
+    const bool isElement = object.Held && !PathOf(object).Entries.empty() &&
+                           PathOf(object).Entries.back().Kind == SMwMemberPath::SEntry::IdKey;
+    return { nullptr, isElement ? PathOf(object).Entries.back().Value : CMwId::kUnassigned };
 }
 
 // All but nodes and lists.
@@ -260,12 +272,18 @@ const SMwMemberPath& CScriptExecutionContext::ItemPath(u32 list, u32 key, const 
     return m_Path;
 }
 
+// An element with an id is kept by it: soon its place may be that of another one.
 void CScriptExecutionContext::GetItemPath(const SScriptOperation& op)
 {
-    const SMwMemberPath& path = ItemPath(op.A, op.B, TypeOf(op));
+    SMwMemberPath path = ItemPath(op.A, op.B, TypeOf(op));
     SMwParamValue room;
-    Read(path, room);
-    SetHeld(m_Frame[op.To], new SScriptPath(path));
+    const CMwNod* const nod = static_cast<const CMwNod*>(Read(path, room));
+    const SMwMemberPath::SEntry item = path.Entries.back();
+    if (nod && item.Kind == item.Index && nod->GetId().IsAssigned()) {
+        path.Entries.pop_back();
+        path.PushIdKey(nod->GetId(), item.Value);
+    }
+    SetHeld(m_Frame[op.To], new SScriptPath(std::move(path)));
 }
 
 void CScriptExecutionContext::GetListItem(const SScriptOperation& op)

@@ -66,6 +66,13 @@ TEST(ScriptObjects, MembersAreReadAndWritten)
           "= [3];"
           "log([A, C]); log([B, D]); }",
           "a[1]\n[b, c]\n[[2], [3]]\n" },
+        // Elements are kept by their ids. Who is gone reads as Null, and is nobody else until he comes back.
+        { "declare L <=> Parts[0]; declare R <=> Parts[1]; declare Integer[CTestScripted] Points; declare Team = [L, R];"
+          "foreach (I => P in Parts) Points[P] = I + 1; Parts.removekey(0); log(R); log(L); log(L == Null); "
+          "Parts.removekey(0); log(Points[L] ^ Points[R]); log(Points.existskey(Null)); log(Team.keyof(R));"
+          "Parts.add(Next); log(R); log(L); log(Points[Parts[0]]); log(Parts.exists(L));",
+          "(CTestScripted*)Right\n(CTestScripted*)Null\nTrue\n12\nFalse\n1\n(CTestScripted*)Right\n"
+          "(CTestScripted*)Null\n2\nFalse\n" },
         // What cannot be done stops the script, and changes nothing.
         { "declare P <=> Next.PartCreate(Next.Id); Next.Parts.clear(); log(P.Height);", "",
           "[1, 66] Invalid access to parameter (Null object or elem not found in array) : Next.Parts[##Right].Height" },

@@ -351,7 +351,7 @@ u32 CScriptExecutionContext::FindKeyIn(const SScriptArray& array, const SScriptS
             return index;
         }
         return search(array.Keys,
-                      [&, wanted = Resolve(key)](const SScriptSlot& other) { return Resolve(other) == wanted; });
+                      [&, wanted = Identify(key)](const SScriptSlot& other) { return Identify(other) == wanted; });
     }
     if (keyType.Kind == EScriptType::Integer) return key.Word < array.Count() ? key.Word : SScriptArray::kNotFound;
     return search(array.Values, [&](const SScriptSlot& value) { return IsNamed(Resolve(value), key, keyType); });
@@ -409,7 +409,11 @@ void CScriptExecutionContext::Count(const SScriptOperation& op) { m_Frame[op.To]
 u32 CScriptExecutionContext::FindValueIn(const SScriptArray& array, const SScriptSlot& value)
 {
     Work(array.Count());
-    const auto isIt = [&](const SScriptSlot& other) { return AreEqual(*array.Type.Value, other, value); };
+    const bool isObject = array.Type.Value->Kind == EScriptType::Class;
+    const SIdentity wanted = isObject ? Identify(value) : SIdentity();
+    const auto isIt = [&](const SScriptSlot& other) {
+        return isObject ? Identify(other) == wanted : AreEqual(*array.Type.Value, other, value);
+    };
     const auto found = std::ranges::find_if(array.Values, isIt);
     return found == array.Values.end() ? SScriptArray::kNotFound : u32(found - array.Values.begin());
 }

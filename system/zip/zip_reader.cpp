@@ -97,7 +97,6 @@ CFastString CZipReader::ReadDirectory()
                 { *path, u32(info.uncompressed_size), position.pos_in_zip_directory, position.num_of_file });
     }
     if (!m_Budget->Take(total)) return "it unpacks to far more than its size";
-    m_BytesLeft = m_Budget->GetBytesLeft();
     std::ranges::stable_sort(m_Entries,
                              [](const SEntry& a, const SEntry& b) { return CompareNoCase(a.Path, b.Path) < 0; });
     const auto twice =
@@ -123,14 +122,9 @@ std::optional<std::vector<u8>> CZipReader::Unpack(const SEntry& entry)
     return bytes;
 }
 
-std::unique_ptr<CClassicBuffer> CZipReader::OpenEntry(const SEntry& entry, bool isStillUsed)
+std::unique_ptr<CClassicBuffer> CZipReader::OpenEntry(const SEntry& entry)
 {
     std::optional<std::vector<u8>> bytes = Unpack(entry);
     if (!bytes) return nullptr;
-    // What was taken since an entry was opened is that entry's, or of others that it brought.
-    m_TakenBy[m_LatestEntry] += m_BytesLeft - m_Budget->GetBytesLeft();
-    if (!isStillUsed) m_Budget->Give(std::exchange(m_TakenBy[entry.Number], 0));
-    m_BytesLeft = m_Budget->GetBytesLeft();
-    m_LatestEntry = entry.Number;
-    return std::make_unique<CBudgetedBuffer>(std::move(*bytes), m_Budget);
+    return std::make_unique<CBudgetedBuffer>(std::move(*bytes), CFileBudget::MakePart(m_Budget));
 }

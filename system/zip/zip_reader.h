@@ -3,7 +3,6 @@
 #include "core/budgeted_buffer.h"
 
 #include <optional>
-#include <unordered_map>
 
 // Reads a zip archive, which may follow other data in its stream. Archives come from strangers: one that names a place
 // outside its folder, or unpacks to far more than its size, is refused as a whole.
@@ -24,8 +23,8 @@ public:
     // The files, ordered by path. Left out: names that no file can have here, and all but the first of a name.
     const std::vector<SEntry>& GetEntries() const { return m_Entries; }
     std::optional<std::vector<u8>> Unpack(const SEntry& entry); // nothing when it is damaged
-    // What is made of the bytes takes from the archive's budget, until the entry is opened again when that has gone.
-    std::unique_ptr<CClassicBuffer> OpenEntry(const SEntry& entry, bool isStillUsed = false); // null when damaged
+    // Null when damaged. What is made of the bytes has its part of the archive's budget.
+    std::unique_ptr<CClassicBuffer> OpenEntry(const SEntry& entry);
 
 private:
     CZipReader() = default;
@@ -34,10 +33,7 @@ private:
     std::unique_ptr<CClassicBuffer> m_Stream;
     void* m_Zip = nullptr;
     std::vector<SEntry> m_Entries;
-    std::shared_ptr<CFileBudget> m_Budget; // of the archive that this one came in, if any
-    u64 m_BytesLeft = 0;                   // in the budget when the latest entry was opened
-    u64 m_LatestEntry = 0;
-    std::unordered_map<u64, u64> m_TakenBy; // bytes, by the entries' numbers
+    std::shared_ptr<CFileBudget> m_Budget; // a part of that of the archive that this one came in, if any
 };
 
 // The name of an entry as a path of the engine. Empty for a folder, a device, or what no file can be called; nothing

@@ -7,12 +7,15 @@
 #include "game/map/object_info.h"
 #include "game/players/avatar.h"
 #include "game/user_folders.h"
+#include "plug/container/file_zip.h"
 #include "plug/skin/game_skin.h"
 #include "plug/sound/file_snd.h"
 #include "plug/sound/sound_multi.h"
+#include "system/archive_nod.h"
 #include "system/packs/pack_manager.h"
 #include "system/paths.h"
 #include "tests/application.h"
+#include "tests/write_zip.h"
 
 #include <gtest/gtest.h>
 
@@ -117,6 +120,20 @@ TEST_F(UserMedia, AreListedOnce)
     EXPECT_EQ(error, u"Duplicate music");
     EXPECT_TRUE(AddMusic(*App, { song, nullptr, true }, &error));
     EXPECT_EQ(App->MusicFids.Get().size(), 2u);
+}
+
+// Whoever has one of its files, as a map its song, keeps the name.
+TEST_F(UserMedia, GoWithTheirPack)
+{
+    const auto pack = LoadNodRefFromFid<CPlugFileZip>(Write("a.zip", ZipOf({ { "Media/Musics/Song.ogg", "-" } })));
+    CSystemFids* const user = CSystemEngine::s_Instance->GetUserFolder();
+    ASSERT_TRUE(pack && pack->Install(user, false));
+    ScanUserMedia(*App);
+    EXPECT_EQ(App->MusicFids.Get().size(), 1u);
+    const CMwNodRef<CSystemFid> song = user->GetFidByPath(u"Media\\Musics\\Song.ogg");
+    pack->UninstallAndDeleteFids();
+    ScanUserMedia(*App);
+    EXPECT_TRUE(App->MusicFids.Get().empty());
 }
 
 TEST_F(UserMedia, MenusPlayTheirOwnMusic)

@@ -129,6 +129,18 @@ void AddContent(CGameCtnApp& app, std::span<CSystemFid* const> files)
     ScanCampaigns(app);
 }
 
+void WithdrawContent(CGameCtnApp& app, std::span<CSystemFid* const> files)
+{
+    for (CSystemFid* const file : files) {
+        if (const CGameCtnChallengeInfo* const map = MapInfoCache().FindByFid(file))
+            MapInfoCache().RemoveFromCache(*map);
+        for (const auto& chapter : app.GlobalCatalog->Chapters)
+            if (CGameCtnArticle* const article = chapter->FindArticleByCollectorFid(file))
+                article->CollectorFid = nullptr;
+    }
+    for (const auto& chapter : app.GlobalCatalog->Chapters) chapter->RemoveArticlesWithoutCollector();
+}
+
 void DropGoneContent(CGameCtnApp& app)
 {
     MapInfoCache().RefreshCache();

@@ -17,4 +17,5 @@ CMwRoutine ScanContent(CMwNodRef<CGameCtnApp> app);
 
 // Files come and go with packs and titles, at any time: then all lists that the player chooses from know it.
 void AddContent(CGameCtnApp& app, std::span<CSystemFid* const> files);
+void WithdrawContent(CGameCtnApp& app, std::span<CSystemFid* const> files); // others stand in their place now
 void DropGoneContent(CGameCtnApp& app); // ScanUserMedia has to follow, once all is there that comes instead

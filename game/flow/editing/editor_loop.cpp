@@ -5,6 +5,7 @@
 #include "game/application/maps/save.h"
 #include "game/application/maps/translated.h"
 #include "game/application/menu_sounds.h"
+#include "game/application/pending_actions.h"
 #include "game/application/switcher.h"
 #include "game/dialogs/editing/editor_menus.h"
 #include "game/flow/editing/next_editor.h"
@@ -48,8 +49,10 @@ FEdit QuitEditor(CGameCtnApp& app)
     const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
     if (map && map->IsModified &&
         !co_await AskYesNo(app.BasicDialogs,
-                           { Translated(u"The map has been modified.\nDo you really want to quit?") }))
+                           { Translated(u"The map has been modified.\nDo you really want to quit?") })) {
+        RefusePendingWork(app);
         co_return EEdit::GoOn;
+    }
     DeleteInternalDefaultGhosts();
     co_return EEdit::Leave;
 }
@@ -148,7 +151,8 @@ CMwRoutineOf<EGameState> GameState_LocalLoopEditor(CGameCtnApp& app)
     for (;; co_await NextFrame()) {
         const CMwNodRef<CGameCtnEditor> editor = app.Editor;
         if (!editor) co_return kStateLocalEnd;
-        const EEditorStatus status = co_await editor->RunEditor();
+        // During a test drive, say, somebody has opened a link.
+        const EEditorStatus status = HasPendingWork(app) ? EEditorStatus::Quit : co_await editor->RunEditor();
         const SEditorTask* const task = std::ranges::find(kEditorTasks, status, &SEditorTask::Status);
         if (task == std::end(kEditorTasks)) {
             OpenNextEditor(app, status);

@@ -322,6 +322,11 @@ struct SCompany : STitleGame {
         EXPECT_TRUE(isThere) << map << ": " << ReadScreen(*this, *Screen) << GetState();
         return isThere;
     }
+    void Reads(const CFastString& text)
+    {
+        const auto isThere = [&] { return ReadScreen(*this, *Screen).find(text) != CFastString::npos; };
+        EXPECT_TRUE(RunUntil(isThere)) << text << " in " << ReadScreen(*this, *Screen) << GetState();
+    }
     bool IsPlayedBy(size_t count, u32 frames = 3000) // here
     {
         const auto& played = Game->CurrentPlayground;
@@ -1152,11 +1157,6 @@ struct SPlayer : SCompany {
         OpenTitle();
         Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", kNumbers);
     }
-    void Reads(const CFastString& text)
-    {
-        const auto isThere = [&] { return ReadScreen(*this, *Screen).find(text) != CFastString::npos; };
-        EXPECT_TRUE(RunUntil(isThere)) << text << " in " << ReadScreen(*this, *Screen) << GetState();
-    }
     void VoteForOasis()
     {
         const auto isThere = [&] {
@@ -1211,6 +1211,85 @@ void JoinPlayers(u16 port, const SPlayer::FProfile& profile, int host, bool isLa
     game.QuitServer();
 }
 
+// It remembers players by themselves, and greets them by a library of its author.
+constexpr const char* kMemory = R"(main() {
+    declare CGamePlayerInfo Leader;
+    declare Integer[CGamePlayerInfo] Numbers;
+    RequestLoadMap();
+    while (!MapLoaded) yield;
+    declare Layer <=> UIManager.UILayerCreate();
+    Layer.DrovalinkPage = "<label id='L'/><script><![CDATA[#Include \"Libs/Words.Script.txt\" as Words\n" ^
+        "main() { (Page.GetFirstChild(\"L\") as CYvLabel).SetText(Words::Greet()); }]]></script>";
+    UIManager.UIAll.UILayers.add(Layer);
+    while (!MatchEndRequested) {
+        foreach (User in Users) if (!Numbers.existskey(User)) Numbers[User] = Numbers.count + 1;
+        if (Users.count == 3 && Leader == Null) Leader <=> Users[2];
+        declare All = MapName ^ ":";
+        foreach (User => Number in Numbers) {
+            if (User == Null) All = All ^ " -" ^ Number;
+            else All = All ^ " " ^ User.Name ^ Number;
+        }
+        if (Leader != Null) All = All ^ " behind " ^ Leader.Name;
+        UIManager.UIAll.StatusMessage = All;
+        yield;
+    }
+})";
+constexpr u32 kTwentyDays = 20u * 24 * 60 * 60 * 1000; // ms
+
+u32 GetGameTime() { return CMwCmdBufferCore::s_Instance->GetGameTime(); }
+
+void HostMemory(u16 port, int first, int second)
+{
+    SCompany game(u"Ann", port, new CRuledCore);
+    game.SaveMaps(u"Duel");
+    const CPace pace(first), otherPace(second);
+    game.OpenTitle();
+    const auto& disk = game.Environment.Files.Disk;
+    disk.Write("user/Scripts/Modes/Show.Script.txt", kMemory);
+    disk.Write("user/Scripts/Libs/Words.Script.txt",
+               "#Include \"Libs/Deep.Script.txt\" as Deep\nText Greet() { return \"Hello \" ^ Deep::All(); }");
+    disk.Write("user/Scripts/Libs/Deep.Script.txt",
+               "\xEF\xBB\xBFText All() { declare A = [0]; if (A[A[0]]>0) return \"one\"; return \"all\"; } // of them");
+    UserFolders().Refresh(kScriptsFolder);
+    CMwCmdBufferCore::s_Instance->InitSimulationSchedule(kTwentyDays - 10000); // her program has run for as long
+    game.MakeServer();
+    game.Reads("Hello all");
+    game.Reads("Bay: Ann1 Bob2 Cid3 behind Cid");
+    game.Reads("Bay: Ann1 -2 Cid3 behind Cid");
+    game.Reads("Bay: Ann1 Bob2 Cid3 behind Cid");
+    ASSERT_TRUE(game.RunUntil([] { return GetGameTime() > kTwentyDays; }));
+    EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
+    game.Reads("Oasis: Ann1 Cid2 Bob3 behind Bob"); // it is another match
+    EXPECT_LT(GetGameTime(), 100'000u);
+    game.Say("Good night");
+    ASSERT_TRUE(game.IsPlayedBy(1)) << game.GetState();
+    game.QuitServer();
+}
+
+// Bob goes for a while.
+void JoinMemory(u16 port, int host, bool isCid)
+{
+    SCompany game(isCid ? u"Cid" : u"Bob", port, new CRuledCore);
+    const CPace pace(host);
+    game.OpenTitle();
+    if (isCid) game.Frames(500);
+    game.JoinServer();
+    game.Reads("Hello all");
+    game.Reads("Bay: Ann1 Bob2 Cid3 behind Cid");
+    if (isCid)
+        game.Reads("Bay: Ann1 -2 Cid3 behind Cid");
+    else {
+        game.QuitServer();
+        game.PressButton("CardMultiLocal");
+        game.Frames(300);
+        game.JoinServer();
+    }
+    game.Reads("Oasis: Ann1 Cid2 Bob3 behind Bob");
+    EXPECT_TRUE(game.RunUntil([] { return GetGameTime() < 100'000; })) << GetGameTime();
+    EXPECT_TRUE(game.Hears("Good night")) << game.GetState();
+    game.QuitServer();
+}
+
 // With a program of his own.
 class CGuest {
 public:
@@ -1257,6 +1336,22 @@ void PlayTogether(const std::function<void(u16 port, int guest)>& host,
     });
 }
 
+void PlayInThree(const std::function<void(u16 port, int first, int second)>& host,
+                 const std::function<void(u16 port, int host, bool isLast)>& join)
+{
+    const u16 port = ChoosePort();
+    const CGuest first(port, [&](u16 port, int host) { join(port, host, false); });
+    const CGuest second(port, [&](u16 port, int host) {
+        close(first.Line); // else that guest never sees his host go
+        join(port, host, true);
+    });
+    try {
+        host(port, first.Line, second.Line);
+    } catch (const std::exception& error) {
+        ADD_FAILURE() << error.what();
+    }
+}
+
 } // namespace
 
 TEST(Company, PlaysOnTheInternet)
@@ -1271,19 +1366,11 @@ TEST(Company, IsLedByToolsOfItsOwner) { LeadServer(ChoosePort()); }
 TEST(Company, PlaysTogether) { PlayTogether(HostCompany, JoinCompany); }
 TEST(Company, MayShareOneName)
 {
-    const u16 port = ChoosePort();
     const SPlayer::FProfile profile = SPlayer::MakeProfile();
-    const CGuest first(port, [&](u16 port, int host) { JoinPlayers(port, profile, host, false); });
-    const CGuest second(port, [&](u16 port, int host) {
-        close(first.Line); // else that guest never sees his host go
-        JoinPlayers(port, profile, host, true);
-    });
-    try {
-        HostPlayers(port, profile, first.Line, second.Line);
-    } catch (const std::exception& error) {
-        ADD_FAILURE() << error.what();
-    }
+    PlayInThree([&](u16 port, int first, int second) { HostPlayers(port, profile, first, second); },
+                [&](u16 port, int host, bool isLast) { JoinPlayers(port, profile, host, isLast); });
 }
+TEST(Company, IsRememberedByItsMode) { PlayInThree(HostMemory, JoinMemory); }
 TEST(Company, SeesWhatOneOfThemHasMade) { PlayTogether(HostMaker, JoinMaker); }
 TEST(Company, SeesTheHostsVersionOfATitle)
 {
@@ -1345,6 +1432,102 @@ TEST(Company, IsLedByToolsBehindAMessage)
     EXPECT_TRUE(game.RunUntil([&] { return bool(game.Game->CurrentPlayground); })) << game.GetState();
     ASSERT_TRUE(game.RunUntil(hasFailed)) << game.GetState();
     game.ComeBack();
+}
+
+// Until somebody sets it anew: whoever starts the server, and however the program has ended.
+TEST(Company, KeepsWhatToolsHaveSet)
+{
+    constexpr const char* kYes = "<boolean>1</boolean>";
+    const u16 port = ChoosePort();
+    SCompany game(u"Ann", port, new CRuledCore);
+    game.SaveMaps(u"Duel");
+    const auto open = [&] {
+        game.OpenTitle();
+        game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt",
+                                          "#Setting Laps 3\nmain() { RequestLoadMap(); while (True) yield; }");
+    };
+    const auto answers = [](const char* method, const char* text, const CFastString& value = "") {
+        const CFastString answer = AskAsTool(method, "<param><value>" + value + "</value></param>");
+        return answer.find(text) != answer.npos ? testing::AssertionSuccess() : testing::AssertionFailure() << answer;
+    };
+    const auto plays = [&](const char* laps) {
+        ASSERT_TRUE(game.RunUntil([&] { return game.Game->Network->LocalPlayer->State == kNetPlaying; }))
+            << game.GetState();
+        EXPECT_TRUE(answers("GetServerPassword", ">secret<"));
+        EXPECT_TRUE(answers("GetModeScriptSettings", laps));
+        game.Frames(50);
+    };
+    const auto lead = [&](u16, int) {
+        open();
+        const CFastString folder = AskAsTool("GetMapsDirectory"), tag = "<string>";
+        const size_t path = folder.find(tag) + tag.size();
+        EXPECT_TRUE(std::filesystem::exists(folder.substr(path, folder.find('<', path) - path) + "Bay.Map.Kvz"))
+            << folder;
+        EXPECT_TRUE(answers("SetServerPassword", kYes, "secret"));
+        game.MakeServer();
+        plays("<i4>3<");
+        EXPECT_TRUE(answers("SetModeScriptSettings", kYes,
+                            "<struct><member><name>Laps</name><value><int>7</int></value></member></struct>"));
+        game.QuitServer();
+        EXPECT_TRUE(answers("StartServerLan", kYes));
+        plays("<i4>7<");
+        fflush(nullptr);
+        _exit(testing::Test::HasFailure()); // somebody kills the program
+    };
+    {
+        const CGuest killed(port, lead);
+    }
+    open();
+    game.MakeServer();
+    plays("<i4>7<");
+    EXPECT_TRUE(answers("QuitGame", "You must stop server first."));
+    game.QuitServer();
+    game.PressButton("CardMultiLocal");
+    ASSERT_TRUE(game.RunUntil([&] { return game.GetPage() == "FrameNetworkLan"; })) << game.GetState();
+    EXPECT_TRUE(answers("QuitGame", kYes)) << "no server is there";
+    EXPECT_TRUE(game.RunUntil([&] { return game.End->IsSet; }));
+}
+
+// Links are followed in the menus: at once, or when what the player does has ended. Tools hear whether they must wait.
+TEST(Company, IsCalledAwayAtAnyMoment)
+{
+    SCompany game(u"Ann", ChoosePort());
+    game.SaveMaps(u"Race");
+    game.OpenTitle();
+    const auto openLink = [&] {
+        EXPECT_TRUE(game.Game->Links->SetCmdLineUrl("#score=a:b:1:1")); // of no title that he has
+        game.Frames(3);
+    };
+    const auto isTold = [&] {
+        return game.GetDialog() == "FrameMessage" && game.GetMessage() == "Could not determine the title to use.";
+    };
+    const auto endsInMenus = [&](int links) {
+        for (; links > 0 && game.RunUntil(isTold); --links) game.Accept();
+        return links == 0 && !game.RunUntil(isTold, 300) && game.GetPage() == "FrameMain";
+    };
+    openLink();
+    EXPECT_TRUE(endsInMenus(1)) << "from the list of servers" << game.GetState();
+    const auto isLoading = [&] { return bool(game.GetRace()); };
+    const auto isRacing = [&] { return game.GetRace() && game.GetRace()->IsStarted; };
+    for (const std::function<bool()>& moment : { std::function<bool()>(isLoading), { isRacing }, { isRacing } }) {
+        game.PressButton("CardMultiLocal");
+        ASSERT_TRUE(game.RunUntil([&] { return game.GetPage() == "FrameNetworkLan"; })) << game.GetState();
+        game.MakeServer();
+        ASSERT_TRUE(game.RunUntil(moment)) << game.GetState();
+        for (int i = 0; i < 2; ++i) openLink();
+        EXPECT_NE(game.GetPage(), "FrameMain");
+        for (const char* method : { "StartServerLan", "JoinServerLan" }) {
+            const CFastString answer = AskAsTool(method, "<param><value><struct><member><name>Server</name><value>a"
+                                                         "</value></member><member><name>ServerPassword</name><value>"
+                                                         "</value></member></struct></value></param>");
+            EXPECT_NE(answer.find("It must end first."), answer.npos) << answer;
+        }
+        ASSERT_TRUE(game.RunUntil(isRacing)) << game.GetState();
+        game.OpenMenu();
+        game.Answer(game.Game->Menus->Dialogs, "ButtonQuit");
+        EXPECT_TRUE(endsInMenus(2)) << game.GetState();
+        EXPECT_FALSE(game.Game->Network->IsInNetworkGame) << "nobody has asked for another one";
+    }
 }
 
 TEST(Company, IsNotLetIntoATitleWithoutAMode)

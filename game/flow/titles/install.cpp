@@ -9,9 +9,7 @@
 #include "game/application/profiles/local_scores.h"
 #include "game/flow/titles/load.h"
 #include "game/flow/titles/stations.h"
-#include "game/map/catalog/catalog.h"
 #include "game/map/lists/campaign.h"
-#include "game/map/lists/map_info_cache.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
 #include "game/profile/profile.h"
@@ -102,19 +100,6 @@ static bool IsListed(const CGameDrovaSphere& app, const CFastString& group)
     CGameUpdaterList list;
     list.LoadFileList(server ? server->UpdaterList : CFastString());
     return list.IsEmpty() || list.HasGroup(group);
-}
-
-// Menus and catalogue then offer what stands in their place.
-static void WithdrawContent(const CGameDrovaSphere& app, std::span<CSystemFid* const> files)
-{
-    for (CSystemFid* const file : files) {
-        if (const CGameCtnChallengeInfo* const map = MapInfoCache().FindByFid(file))
-            MapInfoCache().RemoveFromCache(*map);
-        for (const auto& chapter : app.GlobalCatalog->Chapters)
-            if (CGameCtnArticle* const article = chapter->FindArticleByCollectorFid(file))
-                article->CollectorFid = nullptr;
-    }
-    for (const auto& chapter : app.GlobalCatalog->Chapters) chapter->RemoveArticlesWithoutCollector();
 }
 
 static bool OpenPacks(CGameDrovaSphere& app, const CGameDrovaTitle& title)

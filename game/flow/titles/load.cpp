@@ -170,8 +170,10 @@ static void CloseTitlePack(CGameDrovaSphere& app, bool scansMedia)
 {
     if (app.Packs.GetTitleFiles().empty()) return;
     const std::vector<CSystemFid*> back = app.Packs.GetHiddenFiles();
+    const std::vector<CMwNodRef<CSystemFid>> held(back.begin(), back.end()); // the pack of some may have gone since
     app.Packs.CloseTitle();
     if (app.IsQuitting()) return;
+    WithdrawContent(app, back); // as the title had them
     DropGoneContent(app);
     AddCollectors(app, back);
     if (scansMedia) ScanUserMedia(app); // also the skins of what has come back

@@ -9,6 +9,7 @@
 #include "game/flow/titles/stations.h"
 #include "game/map/lists/campaign.h"
 #include "game/menu_pages/solo/campaign_page.h"
+#include "game/session/network.h"
 
 #include <algorithm>
 
@@ -79,10 +80,13 @@ CMwRoutineOf<EMenuNext> CPlatformFlow::UpdateGame_ExecMenuResult(EMenuResult res
     if (result == PlayAsAsked && !hasTitle && m_App.ServerRequest.Kind == SGameServerRequest::Join)
         co_return EMenuNext::NotHandled;
     const bool isBack = menus.TitleToLaunch && menus.TitleToLaunch == m_App.LoadedDrovaTitle;
+    // Meanwhile a tool may ask for something else: then that counts.
+    SGameServerRequest request = std::exchange(m_App.ServerRequest, {});
     if (!co_await GetTitleReady()) {
-        m_App.RefuseTitleRequest();
+        if (m_App.Network) m_App.Network->PendingJoin.reset();
         co_return EMenuNext::MainMenu;
     }
+    if (m_App.ServerRequest.Kind == SGameServerRequest::None) m_App.ServerRequest = std::move(request);
     if (result == UseTitle) {
         if (isBack) ApplyTitleMenuSkin(m_App, m_App.LoadedDrovaTitle.Get());
         menus.CurrentPage = EMenuPage::Home;

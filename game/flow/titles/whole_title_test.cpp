@@ -356,9 +356,13 @@ TEST_F(WholeTitle, MapsAreBuiltAndDriven)
             Press(SDL_SCANCODE_UP);
         }
         editor.Press(EMapAction::Validate);
+        ASSERT_TRUE(RunUntil([&] { return IsIn(Playground); })) << GetState();
+        Game->Links->SetCmdLineUrl("#score=a:b:1:1"); // while he drives
         ASSERT_TRUE(Drive()) << GetState();
-        ASSERT_TRUE(RunUntil([&] { return IsIn(Editor); })) << GetState();
+        ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameAskYesNo"; })) << GetState();
         EXPECT_TRUE(map->IsValidated());
+        Answer(Game->BasicDialogs->Dialogs, "ButtonNo"); // he goes on, and the link is forgotten
+        ASSERT_TRUE(RunUntil([&] { return IsIn(Editor); })) << GetState();
         Frames(10);
         ASSERT_TRUE(SaveMap(u"Built")) << GetState();
     }
@@ -414,6 +418,29 @@ TEST_F(WholeTitle, MapsAreBuiltAndDriven)
         EXPECT_EQ(info->BestTime, isNewCourse ? kNoScore : time);
         EXPECT_EQ(info->Medal == EMedal::None, isNewCourse);
         EXPECT_NE(info->AuthorTime, kNoScore);
+    }
+}
+
+// A link waits for the end of the race, and shows nothing before.
+TEST_F(WholeTitle, IsLeftForALinkInTheEnd)
+{
+    Environment.SaveRaceMap(u"Oasis");
+    Open();
+    ASSERT_TRUE(Launch()) << GetState();
+    for (const u32 frames : { 1, 4, 40 }) {
+        SCOPED_TRACE(frames);
+        Frames(10);
+        Game->Menus->ShowPageFrame(Game->Menus->FindPage("FrameSolo"));
+        Game->Menus->SelectedChallengeInfo = MapInfoCache().FindByStrippedName(u"Oasis");
+        ASSERT_TRUE(Game->Menus->RunAction("MenuChooseChallenge_OnOk"));
+        Frames(frames);
+        Game->Links->SetCmdLineUrl("#score=a:b:1:1"); // of no title that he has
+        Frames(3);
+        EXPECT_NE(GetPage(), "FrameMain");
+        ASSERT_TRUE(Drive()) << GetState();
+        ASSERT_TRUE(RunUntil([&] { return GetMessage() == "Could not determine the title to use."; })) << GetState();
+        Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
+        ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameMain"; })) << GetState();
     }
 }
 

@@ -4,6 +4,8 @@
 #include "core/members/member_path.h"
 #include "core/text/text.h"
 #include "plug/file/file_img.h"
+#include "plug/geometry/visuals/visual_indexed_triangles.h"
+#include "plug/shading/material.h"
 #include "plug/skin/game_skin.h"
 #include "scene/decals/decals_manager.h"
 #include "system/packs/pack_manager.h"
@@ -127,6 +129,41 @@ TEST_F(SceneObjects, WearTheirSkins)
     EXPECT_EQ(shown(), "Blue.Solid.kvz") << "it has no wall of its own";
     house.Skin = {};
     EXPECT_EQ(shown(), "Wall.Solid.kvz");
+}
+
+// The block modeller makes them, too. They have no file that could be exchanged as a whole.
+TEST_F(SceneObjects, WearTheirSkinsOnSolidsInsideTheirModel)
+{
+    CSystemFids& folder = *Files->GetDataFolder();
+    const auto store = [&folder](const char16_t* name) {
+        const CMwNodRef<CPlugMaterial> material = new CPlugMaterial;
+        EXPECT_TRUE(CSystemArchiveNod::SaveNodToFile(name, *material, &folder));
+        return material;
+    };
+    const CMwNodRef<CPlugMaterial> wall = store(u"Wall.kvz"), sign = store(u"Sign.kvz"),
+                                   dark = store(u"Night\\Wall.kvz");
+    const auto newSkin = [&](const char* name) {
+        const CMwNodRef<CPlugGameSkin> skin = new CPlugGameSkin;
+        skin->AddEntry(wall->Fid, name, ClassIdOf<CPlugMaterial>);
+        return skin;
+    };
+    Catalog->FindArticle(House->Ident)->GameSkin = newSkin("*Wall");
+    const CMwNodRef<CSceneMobil> model = NewMobil();
+    model->GetTree()->SetVisual(new CPlugVisualIndexedTriangles, nullptr, wall.Get());
+    House->VariantBaseGround->SetMobil(0, 0, model.Get());
+    CGameCtnBlock& house = Add(*House, { 3, 2, 3 });
+    const auto getShown = [&] {
+        InstantiateBlock(*Map, house);
+        return house.Mobil->GetTree()->Material;
+    };
+    EXPECT_EQ(getShown(), wall);
+    Decoration->TerrainModifierBase->Remapping = newSkin("Wall");
+    Decoration->TerrainModifierBase->RemapFolder = folder.GetFolderByPath(u"Night\\");
+    EXPECT_EQ(getShown(), dark);
+    Decoration->TerrainModifierBase->Remapping = nullptr;
+    house.Skin = new CGameCtnBlockSkin;
+    house.Skin->PackDesc = &CSystemPackManager::s_Instance->GetPackDescForFid(*sign->Fid);
+    EXPECT_EQ(getShown(), sign);
 }
 
 TEST_F(SceneObjects, ClipsHaveAPieceForEachSide)

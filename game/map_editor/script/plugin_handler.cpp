@@ -95,11 +95,11 @@ bool CGameCtnEditorPluginScriptHandler::Start(CGameCtnEditorCommon& editor, CPlu
     Stop();
     CScriptEngine* const engine = CScriptEngine::Get();
     if (!engine || script.Text.empty()) return false;
+    m_Source = &script; // also of a broken one, which its author may mend
     SScriptCompilationLog log;
     m_Script = engine->CompileScript(script.Text, GetCompileSettings(), &log);
     if (!m_Script) return false;
     m_Editor = &editor;
-    m_Source = &script;
     m_Context = engine->CreateContext(*m_Script, this);
     m_Context->Name = GetKindName();
     if (script.Fid) m_Context->Name += u':' + script.Fid->FileName.substr(0, script.Fid->FileName.find(u'.'));

@@ -138,12 +138,17 @@ void CMapEditorPlugins::Reload()
 
 // Open and closed.
 
+static void TellBroken(const CGameCtnEditorCommon& editor, const CPlugFileTextScript& script)
+{
+    editor.ShowMessage(Translated(u"Compilation Error in: ") + GetName(script), false);
+}
+
 bool CMapEditorPlugins::Load(const FScript& script, bool reportsErrors)
 {
     const CFastStringInt name = GetName(*script);
     const CMwNodRef<CGameCtnEditorPluginScriptHandler> plugin = new CGameCtnEditorPluginScriptHandler;
     if (!plugin->Start(m_Editor, *script)) {
-        if (reportsErrors) m_Editor.ShowMessage(Translated(u"Compilation Error in: ") + name, false);
+        if (reportsErrors) TellBroken(m_Editor, *script);
         return false;
     }
     m_Editor.EditorPlugins.push_back(plugin);
@@ -257,7 +262,7 @@ void CMapEditorPlugins::StartMapType()
     const FScript script = LoadScriptFile(*m_Editor.App, u"MapTypes", m_MapType);
     if (!script) return;
     m_Editor.EditorMapType = new CGameCtnEditorMapTypeScriptHandler;
-    m_Editor.EditorMapType->Start(m_Editor, *script);
+    if (!m_Editor.EditorMapType->Start(m_Editor, *script)) TellBroken(m_Editor, *script);
     if (map->ChallengeParameters->IsValidatedForScriptModes)
         m_Editor.EditorMapType->ValidationStatus = CGameCtnEditorMapTypeScriptHandler::EValidation::Validated;
 }

@@ -592,6 +592,16 @@ TEST_F(EditorPlugins, TheMapsTypeHasAScriptButForRaces)
     EXPECT_FALSE(hunt->GetScript()) << "it has ended";
 }
 
+TEST_F(EditorPlugins, TheMapsTypeMayBeBroken)
+{
+    Environment.Files.Disk.Write("user/Scripts/MapTypes/Hunt.Script.txt", "main() { Fly(); }");
+    Map->ChallengeParameters->MapType = u"Hunt";
+    Frame();
+    EXPECT_EQ(GetMessage(), "Compilation Error in: Hunt.Script.txt");
+    ASSERT_TRUE(Edit->EditorMapType);
+    EXPECT_TRUE(Edit->EditorMapType->GetScript()) << "its author mends it there";
+}
+
 TEST_F(EditorPlugins, TheMapsTypeAloneTellsModesOfTheMap)
 {
     const std::string write = "main() { declare metadata Integer Goals for Map; Goals += 3; while(True) yield; }";

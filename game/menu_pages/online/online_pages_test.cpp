@@ -401,6 +401,9 @@ TEST_F(OnlinePages, PlayersMakeServers)
 {
     auto& settings = *Profile->Get<CGamePlayerProfileChunk_GameSettings>();
     ChooseMaps();
+    const CGameNetServerInfo& server = *Session.ServerInfo;
+    Session.ServerInfo->SetPlayerPassword("of a tool");
+    Session.ServerInfo->SetSpectatorPassword("too");
     const CSessionMenus::CUse use(*Menus, Session);
     Menus->CurrentPage = EMenuPage::Servers;
     CGameNetwork::SMenuChoice choice;
@@ -423,6 +426,8 @@ TEST_F(OnlinePages, PlayersMakeServers)
     WriteMember(*Menus, "MenuMultiPlayerNetworkCreate_ServerInfo.ServerName", CFastStringInt(u"A"));
     WriteMember(*Menus, "MenuMultiPlayerNetworkCreate_ServerInfo.NextMaxPlayerCount", 0u);
     WriteMember(*Menus, "MenuMultiPlayerNetworkCreate_ServerInfo.LadderServerLimitMin", 2.f);
+    EXPECT_EQ(Menus->PasswordString, "of a tool");
+    WriteMember(*Menus, "PasswordString2", CFastString("typed"));
     Press(Menus->Menus, "CardOk");
     EXPECT_NE(GetMessage().find("'ladder limit max'"), std::string::npos);
     Reply("ButtonOk");
@@ -438,6 +443,8 @@ TEST_F(OnlinePages, PlayersMakeServers)
     EXPECT_EQ(Menus->MenuResult, EMenuResult::CreateServer);
     EXPECT_FALSE(goOn());
     EXPECT_EQ(choice.Action, CGameNetwork::EMenuAction::Host);
+    EXPECT_EQ(server.GetPlayerPassword(), "of a tool");
+    EXPECT_EQ(server.GetSpectatorPassword(), "typed");
     EXPECT_EQ(Session.Maps->Get().size(), 2u);
     EXPECT_TRUE(Menus->Part<CMapBrowser>().GetSelection().empty()) << "the next server is another one";
 }

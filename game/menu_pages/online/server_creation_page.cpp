@@ -14,6 +14,7 @@
 #include "game/profile/chunks/game_settings.h"
 #include "game/profile/profile.h"
 #include "game/session/ctn_network.h"
+#include "game/session/tools/kept_settings.h"
 #include "game/session/tools/mode_settings.h"
 
 #include <algorithm>
@@ -65,8 +66,11 @@ void CServerCreationPage::MenuMultiPlayerNetworkCreate()
     MenuMultiPlayerNetworkCreate_LoadFromProfile();
     Menus.Part<CMapBrowser>().ClearSelection();
     Menus.MenuResult = EMenuResult::None;
-    for (CFastString* const password : { &Menus.PasswordString, &Menus.PasswordString2, &Menus.PasswordString3 })
-        password->clear();
+    if (const CGameCtnNetServerInfo* const server = GetServerInfo()) { // tools may have set them
+        Menus.PasswordString = server->GetPlayerPassword();
+        Menus.PasswordString2 = server->GetSpectatorPassword();
+        Menus.PasswordString3 = server->GetRefereePassword();
+    }
     MenuMultiPlayerNetworkCreate_UpdateFrame();
     Menus.ShowPageFrame(frame);
 }
@@ -140,8 +144,12 @@ bool CServerCreationPage::MenuMultiPlayerNetworkCreate_SaveToProfile()
     server->PublishedLadderLimitMax = server->LadderServerLimitMax;
     server->PublishedLadderLimitMin = server->LadderServerLimitMin;
     server->ApplyNextMaxCounts();
+    server->SetPlayerPassword(Menus.PasswordString);
+    server->SetSpectatorPassword(Menus.PasswordString2);
+    server->SetRefereePassword(Menus.PasswordString3);
     using enum CGameCtnNetServerInfo::EChosen;
     server->Chosen = { .Players = InMenus, .Spectators = InMenus }; // the profile has the others
+    KeepServerSettings(*Menus.Network);
     auto* const settings = GetOwnGameSettings();
     if (!settings) return true;
     settings->AllowDownload = server->AllowDownload;

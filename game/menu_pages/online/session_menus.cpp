@@ -127,11 +127,6 @@ CMwRoutineOf<std::optional<EGameRole>> CSessionMenus::AskHowToJoin(CMwNodRef<CGa
     co_return EGameRole::Player;
 }
 
-SGameNetMenus::SPasswords CSessionMenus::GetPasswords()
-{
-    return { Menus.PasswordString, Menus.PasswordString2, Menus.PasswordString3 };
-}
-
 void CSessionMenus::ShowLoadingPage(bool isShown)
 {
     Menus.RunAction(isShown ? "LoadingChallenge_Show" : "LoadingChallenge_Hide");

@@ -40,7 +40,6 @@ class CSessionMenus : public CGameMenusPart, public SGameNetMenus {
     CMwRoutineOf<EMenuResult> ShowServerInfoCard() override;
     CMwRoutineOf<std::optional<EGameRole>> AskHowToJoin(CMwNodRef<CGameNetServerInfo> server, EGameRole wanted,
                                                         bool isOnInternet) override;
-    SPasswords GetPasswords() override;
     void ShowLoadingPage(bool isShown) override;
 
 private:

@@ -158,8 +158,7 @@ void CPlayerProfileDialog::ShowPlayer(s32 index, s32 step)
     for (s32 tried = 0; tried < count; ++tried, index += step) {
         index = index < 0 ? count - 1 : index >= count ? 0 : index;
         const CMwNodRef<CGameNetPlayerInfo>& player = players[u32(index)];
-        const bool isMereServer = player->IsServer && !player->HasSeat; // nobody sits before it
-        if (isMereServer || player->IsRelay || !player->IsKindOf(ClassIdOf<CGamePlayerInfo>)) continue; // no person
+        if (!player->IsPerson() || !player->IsKindOf(ClassIdOf<CGamePlayerInfo>)) continue;
         m_Index = index;
         m_Shown = static_cast<CGamePlayerInfo*>(player.Get());
         return FillCard(*m_Shown);

@@ -3,6 +3,7 @@
 #include "core/commands/clock.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/translated.h"
+#include "game/application/pending_actions.h"
 #include "game/asset_editors/painter/painter.h"
 #include "game/dialogs/editing/menu_background.h"
 #include "game/map/catalog/article.h"
@@ -89,6 +90,7 @@ CMwRoutine CSkinPages::Run(CMwNodRef<CGameCtnMenus> menus, bool isFromProfile)
         if (self.m_Chooser) self.m_Chooser->Update(MwGetTime(EMwClock::Computer));
         if (self.m_Chooser && self.m_Message.empty()) self.m_Message = self.m_Chooser->TakeMessage();
         if (!self.m_Message.empty()) co_await ShowMessage(menus->BasicDialogs, std::exchange(self.m_Message, {}));
+        if (self.m_Chooser && HasPendingWork(*menus->App)) self.MenuSkinChooser_OnBack();
     }
 }
 
@@ -201,8 +203,11 @@ void CSkinPages::MenuPaintVehicle_OnBackConfirm()
     if (!HoldsUnsavedSkin()) return MenuPaintVehicle_OnBack();
     Menus.BasicDialogs->DoAskYesNo(
         { .Message = Translated(u"You have modified this skin.\nDo you really want to exit without saving?"),
-          .OnYes = { *this, &CSkinPages::MenuPaintVehicle_OnBack } });
+          .OnYes = { *this, &CSkinPages::MenuPaintVehicle_OnBack },
+          .OnNo = { *this, &CSkinPages::GoOnPainting } });
 }
+
+void CSkinPages::GoOnPainting() { RefusePendingWork(*Menus.App); }
 
 // The chooser comes back with the painted skin, which may have been saved as another one.
 void CSkinPages::MenuPaintVehicle_OnBack()

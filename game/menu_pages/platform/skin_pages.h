@@ -27,6 +27,7 @@ private:
     void MenuPaintVehicle(CGameCtnArticle& article, CSystemPackDesc& skin);
     void MenuPaintVehicle_OnBackConfirm();
     void MenuPaintVehicle_OnBack();
+    void GoOnPainting();
 
     static CMwRoutine Run(CMwNodRef<CGameCtnMenus> menus, bool isFromProfile);
     void CloseChooser();

@@ -24,8 +24,10 @@ static CPlugSolid* GetSolid(const CGameCtnObjectInfo& info)
     CMwNod* const model = GetStaticModel(info);
     if (model && model->IsKindOf(ClassIdOf<CPlugSolid>)) return static_cast<CPlugSolid*>(model);
     if (!model || !model->IsKindOf(ClassIdOf<CPlugSolid2Model>)) return nullptr;
-    if (info.Look.Model.Nod() != model)
-        info.Look = { model, MakeSolid(info, static_cast<const CPlugSolid2Model&>(*model)) };
+    const CSystemFidParameters& current = CSystemFidParameters::GetCurrent();
+    const bool isKnown =
+        info.Look.Model.Nod() == model && info.Look.Parameters.IsEquivalentTo(current, ClassIdOf<CPlugMaterial>);
+    if (!isKnown) info.Look = { model, current, MakeSolid(info, static_cast<const CPlugSolid2Model&>(*model)) };
     return info.Look.Solid.Get();
 }
 

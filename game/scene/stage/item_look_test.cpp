@@ -71,6 +71,19 @@ struct ItemLook : testing::Test {
         return nod->Fid;
     }
 
+    CMwNodRef<CGameCtnObjectInfo> LoadItem()
+    {
+        return LoadNodRefFromFid<CGameCtnObjectInfo>(
+            *Files->GetUserFolder()->GetFidByPath(u"Blocks\\Kyrel\\Rock.ObjectInfo.kvz"));
+    }
+    static CFastStringInt GetPicture(const CPlugTree& part)
+    {
+        const CPlugShader* const shader = part.Material ? part.Material->GetShader() : nullptr;
+        const CPlugBitmapApply* const picture = shader ? shader->FindSampler("Diffuse") : nullptr;
+        const CPlugFileImg* const image = picture && picture->Bitmap ? picture->Bitmap->Image.Get() : nullptr;
+        return image && image->Fid ? image->Fid->GetMaster().FileName : u"";
+    }
+
     const SImportedRock Rock;
     CInstallation Files;
     CMwEngineMain Engines;
@@ -82,7 +95,7 @@ TEST_F(ItemLook, IsThatOfItsMaker)
 {
     CSystemFid* const file = Files->GetUserFolder()->GetFidByPath(u"Blocks\\Kyrel\\Rock.ObjectInfo.kvz");
     ASSERT_TRUE(file);
-    const auto item = LoadNodRefFromFid<CGameCtnObjectInfo>(*file);
+    const auto item = LoadItem();
     ASSERT_TRUE(item);
     std::vector<CFastStringInt> missing;
     const auto files = CollectFilesOfModel(*file, &missing); // that others get with it
@@ -102,9 +115,31 @@ TEST_F(ItemLook, IsThatOfItsMaker)
         ASSERT_TRUE(level && level->GetChilds().size() == 1);
         const CPlugTree& part = *level->GetChilds()[0];
         EXPECT_FLOAT_EQ(part.Visual->GetBBox().HalfDiag.x, halfSize) << distance;
-        ASSERT_TRUE(part.Material && part.Material->GetShader());
-        const CPlugBitmapApply* const picture = part.Material->GetShader()->FindSampler("Diffuse");
-        ASSERT_TRUE(picture && picture->Bitmap && picture->Bitmap->Image && picture->Bitmap->Image->Fid);
-        EXPECT_EQ(picture->Bitmap->Image->Fid->FileName, u"Rock_D.dds");
+        EXPECT_EQ(GetPicture(part), u"Rock_D.dds");
+    }
+}
+
+// Moods exchange the pictures of their environment.
+TEST_F(ItemLook, IsThatOfTheMood)
+{
+    std::filesystem::remove(Files.Disk.Host / "user/Blocks/Kyrel/Texture/Rock_D.dds");
+    Files.Disk.Write("app/GameData/Night.dds", Files.Disk.Read("app/GameData/White.dds"));
+    const auto item = LoadItem();
+    ASSERT_TRUE(item);
+    const auto seePicture = [&] {
+        const CMwNodRef<CSceneMobil> mobil = BuildObjectInfoMobil(*item);
+        const auto parts = mobil->GetTree()->GetHierarchy();
+        const auto shown = std::ranges::find_if(parts, [](const CPlugTree* part) { return bool(part->Material); });
+        return shown == parts.end() ? CFastStringInt(u"nothing") : GetPicture(**shown);
+    };
+    CSystemFids& data = *Files->GetDataFolder();
+    CSystemFidParameters night;
+    night.SetParam(CSystemFidParameters::SParam_Fid(*data.GetFidByPath(u"White.dds"), data.GetFidByPath(u"Night.dds")));
+    for (u32 i = 0; i < 2; ++i) {
+        {
+            const CSystemFidParameters::CPush mood(night);
+            EXPECT_EQ(seePicture(), u"Night.dds");
+        }
+        EXPECT_EQ(seePicture(), u"White.dds");
     }
 }

@@ -18,16 +18,29 @@ CMwNodRef<CGamePlaygroundScript> CGameFlow::CreateModeRules() { return new CGame
 CModeRules::CModeRules(CGameCtnApp& app) : m_App(app), m_Session(GetSession(app)) {}
 CModeRules::~CModeRules()
 {
+    if (m_OfServer && m_Session && m_Session->ServerInfo)
+        m_Session->GetCtnServerInfo().ScriptSettings = std::move(*m_OfServer);
     if (!m_Session || !m_Script) return;
     if (!m_Script->GetRuntimeError().empty()) m_Session->FailedMode = m_Script;
     m_Session->ModeScript = nullptr;
+}
+
+// What somebody has set for the server goes with its mode. Who plays alone meanwhile begins by the mode's own rules.
+void CModeRules::TakeServerSettings(const CFastStringInt& mode)
+{
+    CScriptSettings& settings = m_Session->GetCtnServerInfo().ScriptSettings;
+    if (!m_Session->IsInNetworkGame) {
+        if (!m_OfServer) m_OfServer = std::move(settings);
+        settings.clear();
+    } else if (std::exchange(m_Session->SettingsMode, mode) != mode)
+        settings.clear();
 }
 
 CMwRoutineOf<bool> CModeRules::Begin(CFastStringInt name)
 {
     if (m_Session) {
         m_Session->FailedMode = nullptr; // its author may have mended the file
-        if (m_Session->ServerInfo) m_Session->GetCtnServerInfo().ScriptSettings.clear(); // changed for the last mode
+        if (m_Session->ServerInfo) TakeServerSettings(name);
     }
     const auto file = LoadScriptFile(m_App, u"Modes", name);
     if (!file) co_return false;
@@ -58,6 +71,16 @@ void CModeRules::GiveMap()
         const bool isRun = ghosts.size() == 1 && ghosts[0]->Result.RaceTime != SGameCtnGhostRaceResult::kUnknown;
         if (isRun) m_Script->AddReplayGhosts(*replay);
     }
+}
+
+void CModeRules::RenewTime()
+{
+    constexpr u32 kLongest = 20u * 24 * 60 * 60 * 1000; // ms; a map may last for some days more
+    CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
+    if (core.GetGameTime() < kLongest) return;
+    core.InitSimulationSchedule(1);
+    m_HasEnded = true; // it may have kept times
+    m_WantsMap = false;
 }
 
 void CModeRules::BeginMap()

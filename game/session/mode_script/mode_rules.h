@@ -2,6 +2,7 @@
 
 #include "core/commands/routine.h"
 #include "game/session/mode_script/playground_script.h"
+#include "script/setting.h"
 
 #include <set>
 
@@ -21,6 +22,8 @@ public:
     bool HasBegun() const { return bool(m_Script); }
     CGamePlaygroundScript& GetScript() const { return *m_Script; }
 
+    // Before a map is loaded. Scripts read the game time as a signed number: the match after 20 days begins at 0 again.
+    void RenewTime();
     void BeginMap(); // which the script has asked for, or is about to
     enum class ENext : u32 {
         GoOn,
@@ -33,11 +36,13 @@ public:
     bool EndMap(); // for players who want another one. False: the script is still saying good-bye
 
 private:
+    void TakeServerSettings(const CFastStringInt& mode);
     void GiveMap();
 
     CGameCtnApp& m_App;
     const CMwNodLink<CGameCtnNetwork> m_Session; // that goes by them. Tools reach them there
     CMwNodRef<CGamePlaygroundScript> m_Script;
+    std::optional<CScriptSettings> m_OfServer; // as long as somebody plays alone
     bool m_WantsMap = false, m_IsMapOver = false, m_HasEnded = false;
     std::optional<u32> m_EndTime;                           // ms: until then it may say good-bye
     std::set<std::pair<const CSystemFid*, u32>> m_ReadRuns; // with their times

@@ -1,4 +1,5 @@
 #include "core/engine.h"
+#include "core/log.h"
 #include "core/text/xml_tree.h"
 #include "game/map/document/challenge.h"
 #include "game/profile/profile.h"
@@ -16,6 +17,9 @@
 #include "tests/web_server.h"
 
 #include <gtest/gtest.h>
+
+#include <map>
+#include <set>
 
 namespace {
 
@@ -181,6 +185,42 @@ TEST_F(ModeScript, KnowsPlayersWhoComeBack)
     EXPECT_EQ(Log(), "4");
 }
 
+// He counts the rounds of each player. They come, leave and come back.
+TEST_F(ModeScript, TakesNobodyForAnotherPlayer)
+{
+    EXPECT_TRUE(Load("declare CGamePlayerInfo Leader; declare Name = \"\"; declare Integer[CGamePlayerInfo] Rounds;"
+                     "declare CGamePlayerInfo[] Reds; while (True) { foreach (User in Users) {"
+                     "if (!Rounds.existskey(User)) { Rounds[User] = 0; if (Rounds.count % 2 == 1) Reds.add(User); }"
+                     "Rounds[User] += 1; }"
+                     "if (Name == \"\" && Users.count == 3) { Leader <=> Users[1]; Name = Leader.Login; }"
+                     "if (Leader != Null) assert(Leader.Login == Name);"
+                     "declare All = Name; foreach (User in Users) { All = All ^ \" \" ^ User.Login ^ Rounds[User];"
+                     "if (Reds.exists(User)) All = All ^ \"!\"; } log(All); yield; }"));
+    std::map<CFastString, u32> rounds;
+    std::set<CFastString> reds;
+    CFastString leader;
+    for (u32 round = 0; round < 30; ++round) {
+        SCOPED_TRACE(round);
+        u32 bit = 1;
+        for (const char* const name : { "ann", "bob", "cid", "dee" }) {
+            const CMwNodRef<CGamePlayerInfo> player = Host.Do([&] { return Host->GetKeptPlayerInfo(name, true); });
+            const bool isHere = FindPlayerInfoByLogin(*Host, name), comes = (round * 7 + 3) & (bit *= 2);
+            if (isHere == comes) continue;
+            Host.Do([&] { comes ? EnterSession(*Host, *player, nullptr) : RemovePlayer(*Host, *player); });
+        }
+        std::vector<CFastString> here;
+        for (const auto& player : Host->PlayerInfos) here.push_back(player->GetLogin());
+        if (leader.empty() && here.size() == 3) leader = here[1];
+        CFastString expected = leader;
+        for (const CFastString& name : here)
+            if (++rounds[name] == 1 && rounds.size() % 2 == 1) reds.insert(name);
+        for (const CFastString& name : here)
+            expected += " " + name + std::to_string(rounds[name]) + (reds.contains(name) ? "!" : "");
+        EXPECT_TRUE(Run(1000 + round * 10));
+        EXPECT_EQ(Log(), expected);
+    }
+}
+
 // The profile of who runs the game has them.
 TEST_F(ModeScript, KeepsVariablesOfPlayersForTheNextEvening)
 {
@@ -237,7 +277,9 @@ TEST_F(ModeScript, ThatFailsRestartsOnceASecond)
     Host->UIConfigMgr->Session = &chat;
     Host.Game.IsServer = true;
     EXPECT_TRUE(Load("Ladder_OpenMatch_Request(); log(1 / 0);"));
+    const CLogCapture log;
     for (u32 now = 10000; now < 13000; now += 10) Run(now);
+    EXPECT_TRUE(log.Text.starts_with("The mode has failed: [1, 38] Division by zero\n")) << log.Text;
     EXPECT_EQ(chat.Lines,
               std::vector<CFastString>(3, "Runtime error: [1, 38] Division by zero\nRestarting the match...."));
     EXPECT_EQ(Mode->RestartCount, 3u);

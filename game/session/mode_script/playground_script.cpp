@@ -1,5 +1,6 @@
 #include "game/session/mode_script/playground_script.h"
 
+#include "core/log.h"
 #include "core/members/member_tags.h"
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
@@ -252,6 +253,7 @@ CFastStringInt CGamePlaygroundScript::GetRuntimeError() const
 void CGamePlaygroundScript::OnRuntimeError()
 {
     m_ErrorTime = Now;
+    Log("The mode has failed: " + ToUtf8(m_Context->GetErrorText()));
     const CFastStringInt line =
         FormatArgs("Runtime error: %1\nRestarting the match....", { m_Context->GetErrorText() });
     SGameUISession* const players = m_Session ? m_Session->UIConfigMgr->Session : nullptr;
@@ -271,7 +273,7 @@ void CGamePlaygroundScript::UpdateLists()
         return;
     }
     for (const auto& player : m_Session->PlayerInfos)
-        if (!player->IsRelay) Users.push_back(static_cast<CGamePlayerInfo*>(player.Get()));
+        if (player->IsPerson()) Users.push_back(static_cast<CGamePlayerInfo*>(player.Get()));
     if (!m_Session->ServerInfo) return;
     const auto& server = static_cast<const CGameCtnNetServerInfo&>(*m_Session->ServerInfo);
     for (u32 team = 0; team < 3; ++team) Teams.push_back(&server.GetTeamProfile(team));

@@ -8,13 +8,13 @@
 #include "game/session/play/players_ui.h"
 #include "game/session/players.h"
 #include "game/session/role.h"
+#include "game/session/wait.h"
 #include "game/update_rates.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace {
-
-u32 Now() { return CMwCmdBufferCore::s_Instance->Timer.NowMs; }
 
 CGameCtnNetServerInfo& ServerOf(const CGameCtnNetwork& session)
 {
@@ -85,17 +85,17 @@ public:
     {
         constexpr u32 kAtLeast = 4000, kForAnybody = 120'000, kForOthers = 15000; // ms
         const SArrivals arrivals = CountArrivals(session);
-        const u32 now = Now();
-        if (arrivals.Any && m_FirstArrival == 0) m_FirstArrival = now;
-        if (arrivals.Missing.empty()) return now - m_Start >= kAtLeast;
-        if (m_FirstArrival != 0 ? now - m_FirstArrival <= kForOthers : now - m_Start <= kForAnybody) return false;
+        const u32 waited = m_Waited.Get();
+        if (arrivals.Any && !m_FirstArrival) m_FirstArrival = waited;
+        if (arrivals.Missing.empty()) return waited >= kAtLeast;
+        if (m_FirstArrival ? waited - *m_FirstArrival <= kForOthers : waited <= kForAnybody) return false;
         for (SGameNetMember* const member : arrivals.Missing) member->IsAwaited = false;
         return true;
     }
 
 private:
-    const u32 m_Start = Now();
-    u32 m_FirstArrival = 0;
+    CWaitedTime m_Waited;
+    std::optional<u32> m_FirstArrival;
 };
 
 // Guests see it by its own player, who watches until then like everybody.

@@ -133,7 +133,7 @@ TEST(NetRoundTrip, IsTheMeanOfSomeSamples)
     server->SetAddress(host->Server->Info->LocalTcp);
     server->UpdateServerInfo();
     static_cast<CGameCtnNetServerInfo&>(*server).IsFavourite = true;
-    const auto join = [&] {
+    const auto join = [&](u32 longestFrame = 10) { // while he asks
         guest->Command = { .Found = server };
         CGameNetwork::SMenuChoice choice;
         CMwRoutine routine = guest.Do([&] {
@@ -142,7 +142,7 @@ TEST(NetRoundTrip, IsTheMeanOfSomeSamples)
             }(&*guest, &choice);
         });
         for (int i = 0; i < 1000 && guest.Do([&] { return routine.Resume(); }); ++i) {
-            guest.Frame();
+            guest.Frame(i == 2 ? longestFrame : 10);
             if (i % 3 == 0) host.Frame(30);
         }
         return choice;
@@ -157,6 +157,8 @@ TEST(NetRoundTrip, IsTheMeanOfSomeSamples)
         host.Frame();
     }
     EXPECT_TRUE(host->Server->GetClients().empty());
+
+    EXPECT_EQ(join(10000).Server, server) << "who stood still himself has not waited";
 
     host.Do([&] { SetHosting(*host, false); });
     EXPECT_FALSE(join().Server) << "who is back in his menus still hears others";

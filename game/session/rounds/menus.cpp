@@ -1,6 +1,7 @@
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/translated.h"
+#include "game/application/pending_actions.h"
 #include "game/application/settings.h"
 #include "game/online/ctn_master_server.h"
 #include "game/online/remote_buffer_pool.h"
@@ -104,20 +105,13 @@ CMwRoutineOf<SMenusResult> ApplyCommand(FSession session, SGameServerRequest com
 
 // What the player chooses
 
-void TakePasswords(CGameCtnNetwork& session)
-{
-    const SGameNetMenus::SPasswords passwords = session.NetMenus->GetPasswords();
-    session.ServerInfo->SetPlayerPassword(passwords.Player);
-    session.ServerInfo->SetSpectatorPassword(passwords.Spectator);
-    session.ServerInfo->SetRefereePassword(passwords.Referee);
-}
+// By a link or a tool: the main menu leads there.
+bool IsWantedElsewhere(const CGameCtnNetwork& session) { return session.App && HasPendingWork(*session.App); }
 
-// Or a tool wants a server: the main menu leads to it.
 CMwRoutineOf<EMenuResult> WaitForMenus(FSession session)
 {
-    const auto isAsked = [&] { return session->App && session->App->ServerRequest.Kind != SGameServerRequest::None; };
     EMenuResult result = EMenuResult::None;
-    while (!session->IsQuitting && !isAsked() && session->NetMenus && result == EMenuResult::None) {
+    while (!session->IsQuitting && !IsWantedElsewhere(*session) && session->NetMenus && result == EMenuResult::None) {
         result = session->NetMenus->TakeResult();
         if (result == EMenuResult::None) co_await NextFrame();
     }
@@ -148,10 +142,7 @@ CMwRoutineOf<SMenusResult> ChooseOnInternet(FSession session, bool searchesAnew)
             result = co_await session->NetMenus->ShowServerInfoCard();
         if (!session->NetMenus || result == EMenuResult::LeaveServers) break;
         searchesAnew = result == EMenuResult::RefreshServers;
-        if (result == EMenuResult::CreateServer) {
-            TakePasswords(*session);
-            co_return SMenusResult{ EMenuAction::Host };
-        }
+        if (result == EMenuResult::CreateServer) co_return SMenusResult{ EMenuAction::Host };
         const FServer server = result == EMenuResult::JoinServer ? session->NetMenus->GetSelectedServer() : FServer();
         if (server) co_return SMenusResult{ EMenuAction::Join, server };
     }
@@ -167,10 +158,7 @@ CMwRoutineOf<SMenusResult> ChooseInLan(FSession session)
         if (session->NetMenus) session->NetMenus->SetSearching(false);
         const EMenuResult result = co_await WaitForMenus(session);
         if (!session->NetMenus || result == EMenuResult::LeaveServers) break;
-        if (result == EMenuResult::CreateServer) {
-            TakePasswords(*session);
-            co_return SMenusResult{ EMenuAction::Host };
-        }
+        if (result == EMenuResult::CreateServer) co_return SMenusResult{ EMenuAction::Host };
         if (result == EMenuResult::JoinServer)
             co_return SMenusResult{ EMenuAction::Join, session->NetMenus->GetSelectedServer() };
     }
@@ -194,6 +182,8 @@ CMwRoutineOf<CGameNetwork::SMenuChoice> CGameCtnNetwork::MainLoop_Menus()
     bool searchesAnew = true; // else whoever has not joined goes on where he was
     while (Command || !CurrentGame().IsServer) {
         const std::optional<SGameServerRequest> command = std::exchange(Command, {});
+        const bool isOfTool = command && command->IsOfTool;
+        if (!command && IsWantedElsewhere(*this)) break;
         SMenusResult result;
         if (command)
             result = co_await ApplyCommand(held, *command);
@@ -202,7 +192,8 @@ CMwRoutineOf<CGameNetwork::SMenuChoice> CGameCtnNetwork::MainLoop_Menus()
         else
             result = co_await ChooseInLan(held);
         if (result.Action == EMenuAction::Quit) break;
-        if (result.Action == EMenuAction::Host) co_return SMenuChoice{ .Action = EMenuAction::Host };
+        if (result.Action == EMenuAction::Host)
+            co_return SMenuChoice{ .Action = EMenuAction::Host, .IsOfTool = isOfTool };
 
         SGameJoining joining{ .Server = result.Server };
         if (command) {
@@ -212,9 +203,10 @@ CMwRoutineOf<CGameNetwork::SMenuChoice> CGameCtnNetwork::MainLoop_Menus()
         }
         const std::optional<SGameJoining> accepted = co_await ContactServer(held, joining);
         if (accepted) {
+            if (App && command == App->ServerRequest) App->ServerRequest = {}; // a tool has asked twice
             // What only the list of servers knows
             GetCtnServerInfo().IsFavourite = static_cast<const CGameCtnNetServerInfo&>(*accepted->Server).IsFavourite;
-            co_return SMenuChoice{ EMenuAction::Join, accepted->Server, accepted->Role, accepted->Password };
+            co_return SMenuChoice{ EMenuAction::Join, accepted->Server, accepted->Role, accepted->Password, isOfTool };
         }
         if (command) break;
     }

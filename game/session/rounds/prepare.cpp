@@ -168,7 +168,8 @@ CMwRoutineOf<bool> FetchMapOfServer(CGameCtnNetwork& session)
 
 // Fetches the lists of content whose signature no longer counts. Without them the game goes on, and asks again before
 // the next one.
-static CMwRoutine PrepareForPlayingOnInternet(CMwNodRef<CGameMasterServer> server, CMwNodRef<CGameDownloads> downloads)
+static CMwRoutine PrepareForPlayingOnInternet(const CGameNetwork& session, CMwNodRef<CGameMasterServer> server,
+                                              CMwNodRef<CGameDownloads> downloads)
 {
     const auto request = server->GetBannedCryptedChecksumsList();
     const SGameMasterEnd end =
@@ -181,8 +182,7 @@ static CMwRoutine PrepareForPlayingOnInternet(CMwNodRef<CGameMasterServer> serve
     }
     if (end) server->PrepareForPlaying(request->Answer);
     if (!server->IsLadderEnabled && !CurrentGame().IsServer)
-        co_await ShowMessage(GetDialogs(),
-                             Translated(u"Ladder disabled.\nYou won't be able to play in official mode."));
+        co_await AskToConfirm(session, Translated(u"Ladder disabled.\nYou won't be able to play in official mode."));
 }
 
 CMwRoutineOf<CGameNetwork::SSetUp> CGameCtnNetwork::MainLoop_SetUp()
@@ -190,7 +190,7 @@ CMwRoutineOf<CGameNetwork::SSetUp> CGameCtnNetwork::MainLoop_SetUp()
     constexpr u32 kLoadingPageTime = 200; // ms
     const SSetUp cancelled{ .IsCancelled = true };
     if (IsPlayingOnInternet(*this) && !MasterServer->IsPreparedForPlaying) {
-        co_await PrepareForPlayingOnInternet(MasterServer, Downloads);
+        co_await PrepareForPlayingOnInternet(*this, MasterServer, Downloads);
         if (!IsPlayingOnInternet(*this)) co_return cancelled;
     }
     FileTransfer->RevalidateDownloads();
@@ -203,8 +203,8 @@ CMwRoutineOf<CGameNetwork::SSetUp> CGameCtnNetwork::MainLoop_SetUp()
     ResetSession();
     if (!IsInGame(*this)) co_return cancelled;
     if (const CFastString refusal = IsHosting ? CheckPlaylist() : CFastString(); !refusal.empty()) {
-        co_await ShowMessage(GetDialogs(), Translated(u"No maps in the playlist match the server settings.") + u'\n' +
-                                               Translated(FromUtf8(refusal)));
+        co_await AskToConfirm(*this, Translated(u"No maps in the playlist match the server settings.") + u'\n' +
+                                         Translated(FromUtf8(refusal)));
         co_return cancelled;
     }
     if (NetMenus && !CurrentGame().IsServer) {

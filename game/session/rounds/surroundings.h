@@ -24,10 +24,6 @@ public:
     // Who only wanted to watch is not asked to play. Empty: he has changed his mind.
     virtual CMwRoutineOf<std::optional<EGameRole>> AskHowToJoin(CMwNodRef<CGameNetServerInfo> server, EGameRole wanted,
                                                                 bool isOnInternet) = 0;
-    struct SPasswords {
-        CFastString Player, Spectator, Referee;
-    };
-    virtual SPasswords GetPasswords() = 0; // of the server that he makes
     virtual void ShowLoadingPage(bool isShown) = 0;
 
 protected:

@@ -1,6 +1,7 @@
 #include "game/session/tools/general.h"
 
 #include "game/application/ctn_app.h"
+#include "game/application/pending_actions.h"
 #include "game/online/server_info.h"
 #include "game/players/net_player_info.h"
 #include "game/session/listener.h"
@@ -31,7 +32,7 @@ static xmlrpc_value* GetStatus(CGameNetwork& session, const SToolCall& call)
 
 static CFastString QuitGame(CGameNetwork& session)
 {
-    if (!session.App || session.LocalPlayer->State != kStateMenus) return "You must stop server first.";
+    if (!session.App || IsGameRunning(*session.App)) return "You must stop server first.";
     session.App->TerminateGame();
     return {};
 }

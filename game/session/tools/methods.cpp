@@ -3,12 +3,13 @@
 #include "core/nod_link.h"
 #include "game/online/server_info.h"
 #include "game/players/net_player_info.h"
+#include "game/session/ctn_network.h"
 #include "game/session/file_transfer.h"
-#include "game/session/network.h"
 #include "game/session/role.h"
 #include "game/session/tools/bills.h"
 #include "game/session/tools/chat_methods.h"
 #include "game/session/tools/general.h"
+#include "game/session/tools/kept_settings.h"
 #include "game/session/tools/player_methods.h"
 #include "game/session/tools/server_methods.h"
 #include "game/session/tools/tunnel.h"
@@ -25,8 +26,11 @@ static xmlrpc_value* CallMethod(const SToolMethod& method, const SToolCall& call
     CGameNetwork* const session = s_Session.Get();
     const bool hasServer = session && session->FileTransfer && session->ServerInfo && session->LocalPlayer;
     if (!hasServer && !(session && method.Scope == kWithoutServer)) return AnswerTool(call, "Internal server error.");
-    const bool isElsewhere = session->Visit || IsPlaying(*session); // from joining on: what he sets would be lost
-    if (method.Scope == kServersOnly && isElsewhere && !session->IsServer) return AnswerTool(call, "Not a server.");
+    // From joining on: what he sets would be lost.
+    const bool isElsewhere = (session->Visit || IsPlaying(*session)) && !session->IsServer;
+    if (method.Scope == kServersOnly && isElsewhere) return AnswerTool(call, "Not a server.");
+    const bool maySet = method.Level <= kRpcAdmin && !isElsewhere && hasServer;
+    const CServerSettingsKeeper keeper(maySet ? dynamic_cast<CGameCtnNetwork*>(session) : nullptr);
     return method.Run(*session, call, values);
 }
 

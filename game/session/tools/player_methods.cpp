@@ -138,7 +138,8 @@ xmlrpc_value* GetPage(CGameNetwork& session, const SToolCall& call, const SToolP
 template <auto List> CFastString Load(CGameNetwork& session, const CFastStringInt& name)
 {
     CFastString error;
-    ((*session.Lists).*List).Load(name, &error);
+    CGameLoginFile& list = (*session.Lists).*List;
+    if (list.Load(name, &error)) list.SaveUsual();
     return error;
 }
 

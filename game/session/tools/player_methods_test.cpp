@@ -105,9 +105,12 @@ TEST_F(GameToolPlayers, ListsStayWithTheUsersFiles)
     EXPECT_TRUE(Has(Call("LoadBlackList", { "other.txt" }), "Error when parsing the black list file."));
     EXPECT_TRUE(Has(Call("LoadBlackList", { "none.txt" }), "Couldn't load 'none.txt'."));
     Call("BlackList", { "bob" }); // which counts however the program ends
-    EXPECT_TRUE(Has(program.Disk.Read("user/Config/mylist.txt"), "bob"));
-    EXPECT_TRUE(Has(Call("LoadBlackList", { "" }), "Couldn't load 'blacklist.txt'."));
+    const CFastString usual = program.Disk.Read("user/Config/blacklist.txt");
+    EXPECT_TRUE(Has(usual, "eve") && Has(usual, "bob")) << usual;
+    EXPECT_FALSE(Has(program.Disk.Read("user/Config/mylist.txt"), "bob"));
     EXPECT_TRUE(Has(Call("SaveBlackList", { "" }), kAnswersTrue));
+    EXPECT_TRUE(Has(program.Disk.Read("user/Config/mylist.txt"), "bob")) << "which was loaded last";
+    EXPECT_TRUE(Has(Call("LoadGuestList", { "" }), "Couldn't load 'guestlist.txt'."));
 
     const std::vector<std::string> before = program.Disk.Names();
     for (const char* name : { "..\\..\\x", "../../x", "/tmp/91/x", "C:\\x", "..", "a/../../../x" })

@@ -5,6 +5,7 @@
 #include "game/session/rounds/pack_mask.h"
 #include "game/session/tools/told_options.h"
 #include "game/user_folders.h"
+#include "platform/files.h"
 #include "system/packs/pack_desc.h"
 
 struct SToolTeam {
@@ -30,7 +31,8 @@ xmlrpc_value* IsRelayServer(CGameCtnNetwork& session, const SToolCall& call)
 template <s32 Kind> xmlrpc_value* TellFolder(CGameNetwork&, const SToolCall& call)
 {
     const CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, Kind);
-    return folder ? BuildRpcValue(call, "s", folder->GetFullDirName()) : AnswerTool(call, "No directory");
+    // Tools open it themselves.
+    return folder ? BuildRpcValue(call, "s", HostPath(folder->GetFullDirName())) : AnswerTool(call, "No directory");
 }
 
 CFastString SetTeamInfo(CGameCtnNetwork& session, const SToolTeam& neutral, const SToolTeam& first,

@@ -1,0 +1,44 @@
+#include "game/hud/ui_messages.h"
+
+#include "core/compress.h"
+#include "game/hud/ui_layer.h"
+#include "game/hud/ui_values.h"
+#include "net/form/cursor.h"
+
+SGameUIMessageRef CGameUIMessages::Build(SGameUIValues values, std::span<CGamePlaygroundUILayer* const> layers)
+{
+    constexpr size_t kMaxSent = 255;
+    layers = layers.first(std::min(layers.size(), kMaxSent));
+    CClassicBufferMemory message;
+    CClassicArchive archive(message, CClassicArchive::Writes);
+    SNetFormCursor fields(archive);
+    ArchiveUIValues(fields, values);
+    u8 count = u8(layers.size());
+    fields.DoNat8(&count);
+    std::vector<u64> changes;
+    for (const CGamePlaygroundUILayer* const layer : layers) changes.push_back(layer->GetLastChange());
+    SGameUIMessageRef& known = m_Messages[{ message.Bytes, std::move(changes) }];
+    if (known || IsEnough()) return known;
+    for (CGamePlaygroundUILayer* const layer : layers) {
+        u16 number = layer->GetNumber();
+        fields.DoNat16(&number);
+        layer->NetArchive(fields);
+    }
+    const u32 crc = ComputeCrc32(message.Bytes);
+    return known = std::make_shared<SGameUIMessage>(SGameUIMessage{ std::move(message.Bytes), crc });
+}
+
+const SGameUIDifference* CGameUIMessages::Compare(const SGameUIMessageRef& former, const SGameUIMessageRef& next)
+{
+    const auto known = m_Differences.find({ former, next });
+    if (known != m_Differences.end()) return &known->second;
+    if (IsEnough()) return nullptr;
+    m_PackedSize += next->Bytes.size();
+    SGameUIDifference& difference = m_Differences[{ former, next }];
+    difference = { former ? former->Crc : 0, next->Crc, {} };
+    if (next->Bytes.size() > SGameUIMessage::kMaxSize) return &difference;
+    difference.Bytes =
+        Deflate(next->Bytes, -1, EZlib::Stream, former ? std::span(former->Bytes) : std::span<const u8>());
+    if (difference.Bytes.size() > SGameUIDifference::kMaxSize) difference.Bytes.clear();
+    return &difference;
+}

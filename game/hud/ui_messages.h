@@ -1,0 +1,44 @@
+#pragma once
+
+#include "platform/types.h"
+
+#include <map>
+#include <memory>
+#include <vector>
+
+class CGamePlaygroundUILayer;
+struct SGameUIValues;
+
+// A player's screen, as it travels.
+struct SGameUIMessage {
+    static constexpr u32 kMaxSize = 0x9FFFFF;
+
+    std::vector<u8> Bytes;
+    u32 Crc = 0;
+};
+using SGameUIMessageRef = std::shared_ptr<const SGameUIMessage>;
+
+// How a screen becomes the next one: a zlib stream whose dictionary is the former message.
+struct SGameUIDifference {
+    static constexpr u32 kMaxSize = 0x100000;
+
+    u32 FormerCrc = 0, Crc = 0;
+    std::vector<u8> Bytes;
+};
+
+// What a server sends in one frame: made once for all players who see the same. Null, both: that was enough work for a
+// frame, and the next one goes on with it.
+class CGameUIMessages {
+public:
+    SGameUIMessageRef Build(SGameUIValues values, std::span<CGamePlaygroundUILayer* const> layers);
+    // Without bytes: it is too large to be sent.
+    const SGameUIDifference* Compare(const SGameUIMessageRef& former, const SGameUIMessageRef& next);
+
+private:
+    bool IsEnough() const { return m_PackedSize >= 0x40000; }
+
+    // By the values and the last changes of the layers, which tell all of them apart.
+    std::map<std::pair<std::vector<u8>, std::vector<u64>>, SGameUIMessageRef> m_Messages;
+    std::map<std::pair<SGameUIMessageRef, SGameUIMessageRef>, SGameUIDifference> m_Differences;
+    size_t m_PackedSize = 0;
+};

@@ -1,0 +1,106 @@
+#include "game/session/tools/kept_settings.h"
+
+#include "core/archive.h"
+#include "core/archive_fields.h"
+#include "core/log.h"
+#include "core/text/encode.h"
+#include "game/online/script_settings.h"
+#include "game/session/ctn_network.h"
+#include "game/session/rounds/map_file.h"
+#include "game/session/tools/server_settings.h"
+#include "system/crypto/stored_string.h"
+#include "system/engine.h"
+
+namespace {
+
+struct SKeptSettings {
+    void Archive(CClassicArchive& archive)
+    {
+        constexpr u32 kVersion = 1;
+        u32 version = kVersion;
+        SServerOptions& all = Options;
+        DoFields(archive, version, all.Name, all.Comment, all.Password, all.PasswordForSpectator, all.RefereePassword,
+                 all.HideServer, all.MaxPlayers.Next, all.MaxSpectators.Next, all.LadderMode.Next,
+                 all.VehicleNetQuality.Next, all.UseChangingValidationSeed.Next, all.IsP2PUpload, all.IsP2PDownload,
+                 all.CallVoteTimeOut, all.CallVoteRatio, all.AllowMapDownload, all.AutoSaveReplays,
+                 all.AutoSaveValidationReplays, all.RefereeMode, all.ClientInputsMaxLatency);
+        DoFields(archive, Chosen.Players, Chosen.Spectators, Chosen.Others, Mode);
+        ArchiveScriptSettings(archive, OfMode);
+        if (version != kVersion) archive.ThrowCorrupted("Settings of another version");
+    }
+
+    SServerOptions Options;
+    decltype(CGameCtnNetServerInfo::Chosen) Chosen;
+    CFastStringInt Mode;
+    CScriptSettings OfMode;
+};
+
+std::vector<u8> Write(const CGameCtnNetwork& session)
+{
+    const CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
+    SKeptSettings settings{ FillServerOptions(session), server.Chosen, session.SettingsMode, server.ScriptSettings };
+    CClassicBufferMemory bytes;
+    CClassicArchive archive(bytes, CClassicArchive::Writes);
+    settings.Archive(archive);
+    return std::move(bytes.Bytes);
+}
+
+CSystemFid* FindFile()
+{
+    CSystemFids* const user = CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetUserFolder() : nullptr;
+    return user ? user->GetOrCreateFidByPath(u"Config\\Server.dat") : nullptr;
+}
+
+// Others may read the file, but not the passwords.
+void Save(std::span<const u8> settings)
+{
+    CSystemFid* const file = FindFile();
+    const CFastString text =
+        EncipherStoredString(BytesToHex({ reinterpret_cast<const char*>(settings.data()), settings.size() }));
+    if (file && !text.empty() && !file->WriteContent(text)) Log("The settings of the server could not be saved.");
+}
+
+} // namespace
+
+CServerSettingsKeeper::CServerSettingsKeeper(CGameCtnNetwork* session)
+    : m_Session(session), m_Before(session ? Write(*session) : std::vector<u8>())
+{
+}
+
+CServerSettingsKeeper::~CServerSettingsKeeper()
+{
+    if (!m_Session || !m_Session->ServerInfo || !m_Session->FileTransfer) return; // it has ended
+    const std::vector<u8> settings = Write(*m_Session);
+    if (settings != m_Before) Save(settings);
+}
+
+void KeepServerSettings(const CGameCtnNetwork& session)
+{
+    const CSystemFid* const file = FindFile();
+    if (file && file->Exists()) Save(Write(session));
+}
+
+void LoadServerSettings(CGameCtnNetwork& session)
+{
+    CSystemFid* const file = FindFile();
+    if (!file || !file->Exists()) return;
+    const std::vector<u8> text = ReadContent(*file);
+    CFastString hex, bytes;
+    SKeptSettings settings;
+    try {
+        DecipherStoredString({ reinterpret_cast<const char*>(text.data()), text.size() }, &hex);
+        ParseHexBytes(hex, &bytes);
+        CClassicBufferMemory stored(std::vector<u8>(bytes.begin(), bytes.end()));
+        CClassicArchive archive(stored, CClassicArchive::Reads);
+        settings.Archive(archive);
+    } catch (const CClassicBufferException&) {
+        return Log("The settings of the server could not be read.");
+    }
+    const CFastString refusal = ApplyServerOptions(session, settings.Options, true);
+    if (!refusal.empty()) Log("The settings of the server are not all as they were: " + refusal);
+    CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
+    server.NextLadderMode = CGameCtnNetServerInfo::ELadderMode(settings.Options.LadderMode.Next); // also offline
+    server.Chosen = settings.Chosen;
+    server.ScriptSettings = std::move(settings.OfMode);
+    session.SettingsMode = std::move(settings.Mode);
+}
