@@ -206,12 +206,23 @@ void CGameServerBrowser::QueryServer(CGameNetServerInfo& server, bool staysInTou
     Query(server);
 }
 
+CNetConnection* CGameServerBrowser::FindQuery(const CGameNetServerInfo* server) const
+{
+    const auto query = std::ranges::find(m_Queries, server, [](const SQuery& each) { return each.Server.Get(); });
+    return query == m_Queries.end() ? nullptr : query->Connection.Get();
+}
+
+bool CGameServerBrowser::HasReachedServer() const
+{
+    const CNetConnection* const connection = FindQuery(m_ServerToJoin.Get());
+    return connection && connection->State > CNetConnection::Connecting;
+}
+
 bool CGameServerBrowser::PingServer(bool viaTcp)
 {
-    const auto query =
-        std::ranges::find(m_Queries, m_ServerToJoin.Get(), [](const SQuery& each) { return each.Server.Get(); });
+    CNetConnection* const connection = FindQuery(m_ServerToJoin.Get());
     CNetFormPing ping(false, viaTcp);
-    return query != m_Queries.end() && m_Session.Client->Send(ping, query->Connection.Get());
+    return connection && m_Session.Client->Send(ping, connection);
 }
 
 void CGameServerBrowser::OnPingAnswered(const CNetConnection& connection, u32 sent)

@@ -22,8 +22,9 @@ public:
 
     // It is the one to join. Kept in touch, the way there and back can be measured until it is forgotten.
     void QueryServer(CGameNetServerInfo& server, bool staysInTouch = false);
-    bool PingServer(bool viaTcp); // false: it is out of reach
-    std::vector<u32> RoundTrips;  // ms
+    bool HasReachedServer() const; // its machine has taken the connection, whenever it answers
+    bool PingServer(bool viaTcp);  // false: it is out of reach
+    std::vector<u32> RoundTrips;   // ms
     void ForgetServerToJoin();
     void CancelServerQueries();
     // Its answer comes to the session. False: it plays another title.
@@ -43,6 +44,7 @@ private:
     };
 
     void Query(CGameNetServerInfo& server);
+    CNetConnection* FindQuery(const CGameNetServerInfo* server) const;
     void CancelQuery(const CGameNetServerInfo& server);
     void SetUnanswered(CGameNetServerInfo& server, const CFastString& reason);
     void UpdateList(CGameNetServerInfo& server, bool isNew);

@@ -2,7 +2,9 @@
 #include "core/log.h"
 #include "core/text/format.h"
 #include "core/text/i18n.h"
+#include "core/text/typed.h"
 #include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
 #include "game/application/menu_sounds.h"
 #include "game/image_overlay.h"
 #include "game/online/master_server.h"
@@ -15,6 +17,7 @@
 #include "game/session/listener.h"
 #include "game/session/network.h"
 #include "game/session/play/chat.h"
+#include "game/session/play/players_ui.h"
 #include "game/session/players.h"
 #include "game/session/role.h"
 #include "game/session/rounds/dialogs.h"
@@ -114,17 +117,26 @@ CMwRoutine Host(CGameNetwork& session)
 
 CMwRoutine Join(CGameNetwork& session, CGameNetwork::SMenuChoice choice)
 {
-    session.ErrorText.clear();
-    session.IsJoinRefused = false;
     const CShownDialog wait = ShowWait(u"Joining server...");
     const auto isCancelled = [&] { return wait.GetAnswer() == EDialogAnswer::Yes; };
     session.IsInNetworkGame = session.FileTransfer->WaitForDownload = true;
     EnterSession(session, *session.LocalPlayer, CurrentGame().Profile.Get());
     session.Visit = std::make_unique<CGameVisit>(session, *choice.Server);
-    session.Browser->JoinServer(*choice.Server, choice.Role, choice.Password);
+    const auto ask = [&] {
+        session.ErrorText.clear();
+        session.IsJoinRefused = false;
+        session.Browser->JoinServer(*choice.Server, choice.Role, choice.Password);
+    };
+    ask();
     ApplyNetRates(session);
     const auto isThere = [&] { return IsInGame(session) && IsServerStateIn(session, kNetAnyGame); };
-    while (!isThere() && !session.IsJoinRefused && !isCancelled()) co_await NextFrame();
+    bool hasStoodStill = false; // himself: the server has sent him away for that, and he asks again
+    for (u32 last = Now(); !isThere() && !isCancelled(); co_await NextFrame()) {
+        hasStoodStill |= Now() - std::exchange(last, Now()) >= NetSettings.HandshakeTimeout;
+        if (!session.IsJoinRefused) continue;
+        if (!std::exchange(hasStoodStill, false)) break;
+        ask();
+    }
     if (isCancelled())
         LeaveServer(session);
     else if (session.IsJoinRefused && session.ErrorText.empty())
@@ -137,14 +149,15 @@ CMwRoutine Join(CGameNetwork& session, CGameNetwork::SMenuChoice choice)
     session.OnJoinedServer(*session.ServerInfo);
 }
 
-CMwRoutine CheckUdp(CGameNetwork& session)
+// In the chat, where it keeps nobody out of the race.
+void TellOfMissingUdp(CGameNetwork& session)
 {
-    session.Browser->CancelServerQueries();
     const CNetConnection* const server = session.Client->GetMainConnection();
-    if (server && (server->GetStateClass() == CNetConnection::SettingUp || server->UdpOk)) co_return;
-    co_await AskToConfirm(session,
-                          u"Could not establish UDP connection:\nFalling back to TCP only.\nTo improve your online "
-                          u"experience,\ntry configuring your firewall!");
+    if (!server || server->UdpOk) return;
+    CFastStringInt text = Translated(u"Could not establish UDP connection:\nFalling back to TCP only.\nTo improve your "
+                                     u"online experience,\ntry configuring your firewall!");
+    MakeOneLine(text);
+    session.PlayersUI->ShowServerChat(text);
 }
 
 CMwRoutine FetchBlackList(CGameNetwork& session)
@@ -241,7 +254,7 @@ CMwRoutine PlayGame(CGameNetwork& session, CGameNetwork::SMenuChoice choice, CEn
     constexpr u32 kStartSound = 17;
     SImageOverlay loadingImage;
     CHmsViewport* const viewport = session.App ? session.App->Viewport.Get() : nullptr;
-    if (!session.IsHosting) co_await CheckUdp(session);
+    if (!session.IsHosting) session.Browser->CancelServerQueries();
     session.IsInSession = true;
     const CGameNetwork::SSetUp setUp = co_await session.MainLoop_SetUp();
     if (setUp.IsCancelled || !IsInGame(session)) co_return;
@@ -266,6 +279,7 @@ CMwRoutine PlayGame(CGameNetwork& session, CGameNetwork::SMenuChoice choice, CEn
             mayPlay = next == ENext::GoOn;
         }
         if (mayPlay && IsPlaying(session)) {
+            if (isFirst && !session.IsHosting) TellOfMissingUdp(session);
             const ENext next = co_await PlayRound(session);
             mayPlay = next == ENext::GoOn;
         }

@@ -307,6 +307,38 @@ TEST(GameMainLoop, GuestsWaitForAServerThatIsBusy)
     EXPECT_TRUE(game.StepUntil([&] { return game.Guest->LocalPlayer->State == kNetPlaying; })) << game.Log.Text;
 }
 
+// The server sends away who says nothing for so long.
+TEST(GameMainLoop, WhoHasStoodStillHimselfAsksAgain)
+{
+    SHostAndGuest game;
+    ASSERT_NO_FATAL_FAILURE(game.Join(kNetMenus));
+    const auto hasAsked = [&] {
+        const CNetConnection* const server = game.Guest->Client ? game.Guest->Client->GetMainConnection() : nullptr;
+        return server && server->State == CNetConnection::Requested;
+    };
+    for (int i = 0; i < 100 && !hasAsked(); ++i) game.StepGuest();
+    ASSERT_TRUE(hasAsked());
+    for (const u32 ms : { 10u, 10u, NetSettings.HandshakeTimeout + 1, 10u }) game.Host.Frame(ms);
+    game.StepGuest(20000);
+    EXPECT_TRUE(game.StepUntil([&] { return game.Guest->LocalPlayer->State == kNetPlaying; })) << game.Log.Text;
+}
+
+// The line may let them through later.
+TEST(GameMainLoop, WhoseDatagramsAreLostPlaysAllTheSame)
+{
+    SHostAndGuest game;
+    game.Host->Server->Config.UseUdp = false; // it hears none
+    ASSERT_NO_FATAL_FAILURE(game.Join());
+    ASSERT_EQ(game.Guest->Chat.Lines.size(), 1u);
+    EXPECT_NE(ToUtf8(game.Guest->Chat.Lines[0]).find("Falling back to TCP only."), CFastString::npos);
+    game.Host->Server->Config.UseUdp = true;
+    const auto hasUdp = [&] {
+        return game.Guest->Client->GetMainConnection()->UdpOk && game.Host->Server->Players.at(0)->Connection->UdpOk;
+    };
+    EXPECT_TRUE(game.StepUntil(hasUdp));
+    EXPECT_EQ(game.Guest->LocalPlayer->State, kNetPlaying);
+}
+
 // It is called while he is still on the last map.
 TEST(GameMainLoop, SlowGuestsTakePartInVotes)
 {

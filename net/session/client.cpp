@@ -156,8 +156,7 @@ void CNetClient::TakeDatagram(FNetPacket& datagram, const SSockAddr& sender)
     constexpr u32 kMaxUnconnected = 1000;
     const CMwNodRef<CNetConnection> connection = FindConnectionByAddress(sender);
     // The answer to the test comes before datagrams are known to work.
-    if (connection && connection->IsUsable() &&
-        (connection->UdpOk || connection->State == CNetConnection::TestingUdp)) {
+    if (connection && connection->IsUsable() && (connection->UdpOk || IsTestingUdp(*connection))) {
         if (const CMwNodRef<CNetNod> form = connection->ReadDatagram(datagram))
             TakeForm(*form, *connection, ENetChannel::Udp);
         return;

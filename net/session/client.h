@@ -61,6 +61,7 @@ private:
     void TakeDatagram(FNetPacket& datagram, const SSockAddr& sender);
     void TakeForm(CNetNod& form, CNetConnection& connection, ENetChannel channel);
     void GoOnConnecting(CNetConnection& connection);
+    bool IsTestingUdp(const CNetConnection& connection) const;
     void EndUdpTest(CNetConnection& connection, bool isUdpWorking);
     void Establish(CNetConnection& connection);
     void HandleAdmin(const CNetFormConnectionAdmin& form, CNetConnection& connection);

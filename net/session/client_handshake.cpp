@@ -6,7 +6,7 @@
 void CNetClient::GoOnConnecting(CNetConnection& connection)
 {
     constexpr u32 kAnswerTime = 60000; // a server that loads a map is silent for long
-    constexpr u32 kTestTime = 3000, kTestInterval = 500;
+    constexpr u32 kTestTime = 3000, kTestInterval = 500, kLaterInterval = 3000;
     const u32 now = GetNow();
     if (connection.State == CNetConnection::Greeting) {
         connection.DisconnectDeadline = now + kAnswerTime;
@@ -14,16 +14,24 @@ void CNetClient::GoOnConnecting(CNetConnection& connection)
     }
     if (connection.State == CNetConnection::Requested && IsTimeReached(now, connection.DisconnectDeadline))
         return Disconnect(&connection);
-    if (connection.State != CNetConnection::TestingUdp) return;
-    const bool hasBegun = connection.DisconnectDeadline != 0;
-    if (!Config.UseUdp || (hasBegun && IsTimeReached(now, connection.DisconnectDeadline)))
+    if (!IsTestingUdp(connection)) return;
+    const bool isFirst = connection.State == CNetConnection::TestingUdp; // later ones hold up nobody
+    const bool hasBegun = !isFirst || connection.DisconnectDeadline != 0;
+    if (isFirst && (!Config.UseUdp || (hasBegun && IsTimeReached(now, connection.DisconnectDeadline))))
         return OnUdpTestFailed(connection);
     if (hasBegun && !IsTimeReached(now, connection.NextUdpTest)) return;
     if (!hasBegun) connection.DisconnectDeadline = now + kTestTime;
-    connection.NextUdpTest = now + kTestInterval;
+    connection.NextUdpTest = now + (isFirst ? kTestInterval : kLaterInterval);
     CNetFormConnectionAdmin test(ENetAdmin::UdpTest);
     test.Token = connection.ConnectionId;
     Send(test, &connection);
+}
+
+// The line may have been dead just then: whoever does without datagrams goes on asking for them.
+bool CNetClient::IsTestingUdp(const CNetConnection& connection) const
+{
+    const bool goesOn = connection.State == CNetConnection::Connected && connection.WantsUdpTest && !connection.UdpOk;
+    return connection.State == CNetConnection::TestingUdp || (goesOn && Config.UseUdp);
 }
 
 void CNetClient::OnTcpConnected(CNetConnection& connection)
@@ -54,7 +62,7 @@ void CNetClient::EndUdpTest(CNetConnection& connection, bool isUdpWorking)
     CNetFormConnectionAdmin result(ENetAdmin::UdpResult);
     result.IsUdpWorking = isUdpWorking;
     Send(result, &connection);
-    if (connection.IsUsable()) Establish(connection);
+    if (connection.IsUsable() && connection.State == CNetConnection::TestingUdp) Establish(connection);
 }
 
 void CNetClient::Establish(CNetConnection& connection)
@@ -86,8 +94,7 @@ void CNetClient::OnForm(CNetNod& form, CNetConnection& connection)
 void CNetClient::HandleAdmin(const CNetFormConnectionAdmin& form, CNetConnection& connection)
 {
     if (form.Type == ENetAdmin::UdpResult) connection.UdpOk = false;
-    if (form.Type == ENetAdmin::UdpTestReply && connection.State == CNetConnection::TestingUdp &&
-        form.Token == connection.ConnectionId)
+    if (form.Type == ENetAdmin::UdpTestReply && IsTestingUdp(connection) && form.Token == connection.ConnectionId)
         return OnUdpTestSucceeded(connection);
     if (connection.State != CNetConnection::Requested) return;
     if (form.Type == ENetAdmin::Challenge) return OnChallenge(connection, form.Challenge.get());

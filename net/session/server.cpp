@@ -158,7 +158,7 @@ bool CNetServer::HasRoomFor(const SSockAddr& peer) const
     for (const SNetServerConnectionRef& client : m_Clients) {
         const u32 state = client->Connection->State;
         if (state == CNetConnection::Closed) continue;
-        if (client->Peer == peer) return false;
+        if (client->Peer == peer && client->Connection->IsUsable()) return false; // else he comes back
         const bool isAdmitted = state == CNetConnection::Connected && client->Connection->DisconnectDeadline == 0;
         if (isAdmitted) continue;
         ++pending;

@@ -34,6 +34,7 @@ void CNetServer::HandleAdmin(CNetFormConnectionAdmin& form, SNetServerConnection
     CNetConnection& connection = *client.Connection;
     const u32 state = connection.State;
     const bool isTestable = state == CNetConnection::Requested || state == CNetConnection::TestingUdp;
+    const bool isWithoutUdp = state == CNetConnection::Connected && !connection.UdpOk;
     if (form.Version != CNetFormConnectionAdmin::kVersion) {
         const auto answer = std::make_shared<CNetAnswerData>();
         answer->Kind = CNetRequestData::kEmpty;
@@ -54,16 +55,13 @@ void CNetServer::HandleAdmin(CNetFormConnectionAdmin& form, SNetServerConnection
             return OnChallengeResponse(*connection.RequestData, *form.Response, client);
         return SendAnswer(std::make_shared<CNetAnswerData>(), client);
     case ENetAdmin::UdpTest:
-        if (isTestable && form.Token == connection.ConnectionId) return AnswerUdpTest(client);
+        if ((isTestable || isWithoutUdp) && form.Token == connection.ConnectionId) return AnswerUdpTest(client);
         break;
     case ENetAdmin::UdpResult:
-        if (state == CNetConnection::Connected) {
-            connection.UdpOk = false;
-            return;
-        }
-        if (!isTestable) return RejectClient(client);
+        if (!isTestable && state != CNetConnection::Connected) return RejectClient(client);
         connection.UdpOk = form.IsUdpWorking && Config.UseUdp;
-        return Establish(client);
+        if (isTestable) Establish(client);
+        return;
     case ENetAdmin::Connected:
         if (isTestable || (state == CNetConnection::Greeting && MayJoinUnasked(connection))) return Establish(client);
         break;
@@ -143,7 +141,7 @@ void CNetServer::SendChallenge(std::shared_ptr<CNetConnectChallengeData> challen
 
 void CNetServer::AnswerUdpTest(SNetServerConnection& client)
 {
-    client.Connection->State = CNetConnection::TestingUdp;
+    if (client.Connection->State != CNetConnection::Connected) client.Connection->State = CNetConnection::TestingUdp;
     CNetFormConnectionAdmin reply(ENetAdmin::UdpTestReply);
     reply.Token = client.Connection->ConnectionId;
     SendForm(client, reply);
@@ -201,9 +199,13 @@ void CNetServer::HandleUnknownDatagram(FNetPacket& datagram, const SSockAddr& se
         if (test.Token == 0 || test.Token == 0xFFFFFFFF) return; // of those without an id
         const auto found =
             std::ranges::find(m_Clients, test.Token, [](const auto& c) { return c->Connection->ConnectionId; });
-        constexpr u32 kTestable = CNetConnection::Requested | CNetConnection::TestingUdp;
-        if (found == m_Clients.end() || !((*found)->Connection->State & kTestable)) return;
+        if (found == m_Clients.end()) return;
         const SNetServerConnectionRef client = *found;
+        constexpr u32 kTestable = CNetConnection::Requested | CNetConnection::TestingUdp;
+        const CNetConnection& connection = *client->Connection;
+        // Who plays already is not moved by others who guess his token.
+        const bool isLate = connection.State == CNetConnection::Connected && !connection.UdpOk;
+        if (!(connection.State & kTestable) && !(isLate && sender.Ip == client->Peer.Ip)) return;
         SetAddress(client, sender);
         AnswerUdpTest(*client);
     }

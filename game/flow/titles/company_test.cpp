@@ -638,7 +638,7 @@ void HostWatchers(u16 port, int guest)
 {
     SCompany game(u"Ann", port, new CRuledCore);
     game.SaveMaps(u"Duel");
-    const CPace pace(guest);
+    CPace pace(guest);
     game.OpenTitle();
     game.MakeServer();
     const CGameNetwork& session = *game.Game->Network;
@@ -648,6 +648,7 @@ void HostWatchers(u16 port, int guest)
     for (int visit = 0; visit < 2; ++visit) {
         ASSERT_TRUE(game.RunUntil(isWatched)) << visit << game.GetState();
         ASSERT_TRUE(game.RunUntil([&] { return session.PlayerInfos.size() == 1; })) << visit << game.GetState();
+        if (visit == 0) pace.Stall(); // while he comes back
     }
     game.QuitServer();
 }
@@ -660,7 +661,7 @@ void FollowLinks(u16 port, int host)
     game.OpenNetwork();
     for (const char* link : { "#qspectate=", "#spectate=" }) {
         SCOPED_TRACE(link);
-        game.Frames(300); // until there is a server
+        if (link == std::string("#qspectate=")) game.Frames(300); // until there is a server
         ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(link + Format("127.0.0.1::%u", port)));
         if (link == std::string("#spectate=")) {
             ASSERT_TRUE(game.RunUntil([&] { return bool(game.Game->Menus->Dialogs->GetCurrentFrame()); }));

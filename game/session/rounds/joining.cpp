@@ -60,9 +60,9 @@ static CMwRoutineOf<bool> FindHiddenServer(CMwNodRef<CGameNetServerInfo> server,
     }
 }
 
-// Its record, then the way there and back, several times.
+// Its record, then the way there and back, several times. A server that loads a map answers when it has done so.
 static CMwRoutine MeasureServer(CMwNodRef<CGameCtnNetwork> session, CMwNodRef<CGameNetServerInfo> server,
-                                std::function<bool()> isAbandoned)
+                                std::function<bool()> isAbandoned, std::function<void()> onBusy)
 {
     constexpr u32 kPatience = 5000, kMeasured = 3000, kInterval = 50, kDatagramTime = 500; // ms
     constexpr size_t kMostSamples = 6;
@@ -71,7 +71,11 @@ static CMwRoutine MeasureServer(CMwNodRef<CGameCtnNetwork> session, CMwNodRef<CG
     server->QuickInfoReceived = false;
     server->RoundTrip = CGameNetServerInfo::kNoRoundTrip;
     browser.QueryServer(*server, true);
-    co_await WaitUntil([&] { return server->QuickInfoReceived || isAbandoned(); }, kPatience);
+    const auto isOver = [&] { return server->QuickInfoReceived || isAbandoned(); };
+    if (!co_await WaitUntil(isOver, kPatience) && browser.HasReachedServer()) {
+        onBusy();
+        co_await WaitUntil([&] { return isOver() || !browser.HasReachedServer(); });
+    }
     // Who is back in his menus answers that he has no server, and still answers pings.
     if (!server->QuickInfoReceived || server->RoundTrip == CGameNetServerInfo::kNoRoundTrip) co_return;
     const u32 start = now();
@@ -101,11 +105,16 @@ CMwRoutineOf<std::optional<SGameJoining>> ContactServer(CMwNodRef<CGameCtnNetwor
     {
         const SContact contact{ session };
         std::optional<CShownDialog> shown;
-        if (!isQuiet)
+        const auto show = [&] {
+            if (shown) return;
             shown.emplace(*dialogs, dialogs->DoWaitMessage(
                                         { .Message = Translated(u"Contacting server..."), .Abort = u"Cancel" }));
-        const auto isCancelled = [&] { return shown && shown->GetAnswer() == EDialogAnswer::Yes; };
-        co_await MeasureServer(session, server, isCancelled);
+        };
+        if (!isQuiet) show();
+        const auto isCancelled = [&] {
+            return session->IsQuitting || (shown && shown->GetAnswer() == EDialogAnswer::Yes);
+        };
+        co_await MeasureServer(session, server, isCancelled, show);
         if (isCancelled()) co_return std::nullopt;
     }
     if (!server->QuickInfoReceived || server->RoundTrip == CGameNetServerInfo::kNoRoundTrip) {

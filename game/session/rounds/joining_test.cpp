@@ -8,6 +8,7 @@
 #include "tests/web_game.h"
 
 #include <algorithm>
+#include <array>
 #include <numeric>
 
 namespace {
@@ -72,7 +73,14 @@ TEST_F(NetJoining, SilentServersAreGivenUp)
     CNetTcpUnconnectedServerSocket silent;
     u16 port = 0;
     ASSERT_TRUE(silent.Open(true, &port, { kLoopbackAddress }));
-    silent.Listen(1);
+    silent.Listen(0);
+    std::array<CNetTcpConnectedSocket, 2> others; // who wait there already: it takes nobody else
+    for (CNetTcpConnectedSocket& other : others) {
+        CNetTcpUnconnectedClientSocket socket;
+        u16 any = 0;
+        ASSERT_TRUE(socket.Open(true, &any, { kLoopbackAddress }));
+        other = socket.Connect({ kLoopbackAddress, port });
+    }
     const u32 start = Core->Timer.NowMs;
     Choose({ .Server = "127.0.0.1:" + std::to_string(port) });
     EXPECT_NEAR(Core->Timer.NowMs - start, 5000, 100);
@@ -133,7 +141,7 @@ TEST(NetRoundTrip, IsTheMeanOfSomeSamples)
     server->SetAddress(host->Server->Info->LocalTcp);
     server->UpdateServerInfo();
     static_cast<CGameCtnNetServerInfo&>(*server).IsFavourite = true;
-    const auto join = [&](u32 longestFrame = 10) { // while he asks
+    const auto join = [&](u32 longestFrame = 10, int busyFrames = 0) { // while he asks
         guest->Command = { .Found = server };
         CGameNetwork::SMenuChoice choice;
         CMwRoutine routine = guest.Do([&] {
@@ -142,8 +150,8 @@ TEST(NetRoundTrip, IsTheMeanOfSomeSamples)
             }(&*guest, &choice);
         });
         for (int i = 0; i < 1000 && guest.Do([&] { return routine.Resume(); }); ++i) {
-            guest.Frame(i == 2 ? longestFrame : 10);
-            if (i % 3 == 0) host.Frame(30);
+            guest.Frame(i == 2 ? longestFrame : i < busyFrames ? 100 : 10);
+            if (i >= busyFrames && i % 3 == 0) host.Frame(30);
         }
         return choice;
     };
@@ -159,6 +167,8 @@ TEST(NetRoundTrip, IsTheMeanOfSomeSamples)
     EXPECT_TRUE(host->Server->GetClients().empty());
 
     EXPECT_EQ(join(10000).Server, server) << "who stood still himself has not waited";
+
+    EXPECT_EQ(join(10, 600).Server, server) << "who loads a map for a minute is there";
 
     host.Do([&] { SetHosting(*host, false); });
     EXPECT_FALSE(join().Server) << "who is back in his menus still hears others";

@@ -48,7 +48,8 @@ void CGameMapContent::Forget()
     m_Current = {};
     m_Next = {};
     m_Told.reset();
-    m_AreFilesKnown = m_IsListArriving = false;
+    m_FilesRound.reset();
+    m_IsListArriving = false;
     m_Arriving = {};
     OnNeedsChanged();
 }
@@ -287,7 +288,7 @@ void CGameMapContent::OnFiles(CClassicArchive& archive)
     DoFields(archive, next.DecorationChecksum);
     m_Current.Files = std::move(m_Arriving.Current);
     m_Next = std::move(next);
-    m_AreFilesKnown |= !(marks & kIsOnlyNext);
+    if (!(marks & kIsOnlyNext)) m_FilesRound = m_Session.ServerInfo->ChallengeSequenceNumber;
     OnNeedsChanged();
 }
 
@@ -348,13 +349,15 @@ SGameMapFile CGameMapContent::ReadMap(std::vector<u8> bytes) const
 
 CMwRoutineOf<bool> CGameMapContent::FetchItems()
 {
-    constexpr u32 kPatience = 3000, kQuietTime = 1000; // ms: the list may come a little later than the map's name
+    constexpr u32 kQuietTime = 1000; // ms
     m_Told.reset();
     if (!m_Session.App) co_return true;
     const CMwId uid = m_Session.GetCtnServerInfo().MapUid;
     const auto isOver = [&] { return !IsPlaying(m_Session) || m_Session.GetCtnServerInfo().MapUid != uid; };
     const auto isDone = [&] { return HaveItemsCome() || isOver(); };
-    co_await WaitUntil([&] { return m_AreFilesKnown || isOver(); }, kPatience);
+    // Older hosts tell the map's name first.
+    const auto areFilesKnown = [&] { return m_FilesRound == m_Session.ServerInfo->ChallengeSequenceNumber; };
+    if (!co_await WaitForServer(m_Session, [&] { return areFilesKnown() || isOver(); })) co_return false;
     if (!co_await WaitUntil(isDone, kQuietTime)) { // he waits as long as something comes, or he likes
         const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
         const CShownDialog shown(*dialogs, dialogs->DoWaitMessage({ .Message = Translated(u"Please wait..."),
@@ -365,7 +368,6 @@ CMwRoutineOf<bool> CGameMapContent::FetchItems()
         if (isCancelled() && !isDone()) co_return false;
     }
     if (isOver()) co_return true;
-    m_AreFilesKnown = false;
     for (const FPack& file : m_Current.Files)
         if (IsMissingItem(file)) Log("[Net] A file of the map has not come: " + ToUtf8(file->Name));
     m_Told = m_Current.Files;

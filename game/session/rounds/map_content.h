@@ -76,7 +76,7 @@ private:
 
     CGameCtnNetwork& m_Session;
     std::optional<std::vector<FPack>> m_Told; // of the map that is played
-    bool m_AreFilesKnown = false;             // the host has said what his next round needs
+    std::optional<u32> m_FilesRound;          // the number of the one whose files the host has told
     SMapNeeds m_Current;
     SNextMap m_Next;
     struct SLists {
