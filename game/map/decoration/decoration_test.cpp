@@ -11,6 +11,7 @@
 #include "plug/sound/sound_multi.h"
 #include "scene/environment/mgr_weather.h"
 #include "system/packs/pack_manager.h"
+#include "tests/fixtures.h"
 #include "tests/installation.h"
 #include "tests/members.h"
 #include "tests/scenes.h"
