@@ -5,6 +5,7 @@
 #include "game/application/flow.h"
 #include "game/application/maps/map_start.h"
 #include "game/application/menu_sounds.h"
+#include "game/application/pending_actions.h"
 #include "game/application/switcher.h"
 #include "game/session/mode_script/mode_round.h"
 #include "game/session/mode_script/mode_rules.h"
@@ -94,6 +95,7 @@ CMwRoutine CGameDrovaSphereNetwork::MainLoop_Clean()
     InputRelay->Stop();
     InputRelay->Reset();
     co_await CGameCtnNetwork::MainLoop_Clean();
+    if (App) EndLaunchedJoin(*App);
 }
 
 CMwRoutine CGameDrovaSphereNetwork::StartRoundPlayground()

@@ -16,7 +16,7 @@ namespace {
 struct SKeptSettings {
     void Archive(CClassicArchive& archive)
     {
-        constexpr u32 kVersion = 1;
+        constexpr u32 kVersion = 2;
         u32 version = kVersion;
         SServerOptions& all = Options;
         DoFields(archive, version, all.Name, all.Comment, all.Password, all.PasswordForSpectator, all.RefereePassword,
@@ -26,6 +26,9 @@ struct SKeptSettings {
                  all.AutoSaveValidationReplays, all.RefereeMode, all.ClientInputsMaxLatency);
         DoFields(archive, Chosen.Players, Chosen.Spectators, Chosen.Others, Mode);
         ArchiveScriptSettings(archive, OfMode);
+        DoFields(archive, AreHornsDisabled, AreTransfersOfTool);
+        archive.DoCount(&VoteRatios, 2 * sizeof(u32));
+        for (SGameVoteRules::SRatio& each : VoteRatios) DoFields(archive, each.Method, each.Ratio);
         if (version != kVersion) archive.ThrowCorrupted("Settings of another version");
     }
 
@@ -33,12 +36,22 @@ struct SKeptSettings {
     decltype(CGameCtnNetServerInfo::Chosen) Chosen;
     CFastStringInt Mode;
     CScriptSettings OfMode;
+    bool AreHornsDisabled = false, AreTransfersOfTool = false;
+    std::vector<SGameVoteRules::SRatio> VoteRatios;
 };
 
 std::vector<u8> Write(const CGameCtnNetwork& session)
 {
     const CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
-    SKeptSettings settings{ FillServerOptions(session), server.Chosen, session.SettingsMode, server.ScriptSettings };
+    SKeptSettings settings{ .Options = FillServerOptions(session),
+                            .Chosen = server.Chosen,
+                            .Mode = session.SettingsMode,
+                            .OfMode = session.RestingSettings.value_or(server.ScriptSettings),
+                            .AreHornsDisabled = server.DisableHorns,
+                            .AreTransfersOfTool = session.Settings.AreTransfersOfTool,
+                            .VoteRatios = session.VoteRules.Ratios };
+    settings.Options.IsP2PUpload = session.Settings.AllowsUpload; // also while a full disk has ended all transfers
+    settings.Options.IsP2PDownload = session.Settings.AllowsDownload;
     CClassicBufferMemory bytes;
     CClassicArchive archive(bytes, CClassicArchive::Writes);
     settings.Archive(archive);
@@ -57,7 +70,7 @@ void Save(std::span<const u8> settings)
     CSystemFid* const file = FindFile();
     const CFastString text =
         EncipherStoredString(BytesToHex({ reinterpret_cast<const char*>(settings.data()), settings.size() }));
-    if (file && !text.empty() && !file->WriteContent(text)) Log("The settings of the server could not be saved.");
+    if (file && (text.empty() || !file->WriteContent(text))) Log("The settings of the server could not be saved.");
 }
 
 } // namespace
@@ -96,11 +109,17 @@ void LoadServerSettings(CGameCtnNetwork& session)
     } catch (const CClassicBufferException&) {
         return Log("The settings of the server could not be read.");
     }
+    if (!settings.AreTransfersOfTool) { // the player's options count, also new ones
+        settings.Options.IsP2PUpload = session.Settings.AllowsUpload;
+        settings.Options.IsP2PDownload = session.Settings.AllowsDownload;
+    }
     const CFastString refusal = ApplyServerOptions(session, settings.Options, true);
     if (!refusal.empty()) Log("The settings of the server are not all as they were: " + refusal);
     CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
     server.NextLadderMode = CGameCtnNetServerInfo::ELadderMode(settings.Options.LadderMode.Next); // also offline
     server.Chosen = settings.Chosen;
     server.ScriptSettings = std::move(settings.OfMode);
+    server.DisableHorns = settings.AreHornsDisabled;
+    session.VoteRules.Ratios = std::move(settings.VoteRatios);
     session.SettingsMode = std::move(settings.Mode);
 }

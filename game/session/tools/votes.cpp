@@ -92,10 +92,10 @@ static void MakeVotedCall(CGameNetwork& session)
     if (!fault.empty()) Log("CallVote command execution failed: " + fault);
 }
 
-static void EndCallVote(CGameNetwork& session, bool hasPassed)
+static void EndCallVote(CGameNetwork& session, bool hasPassed, bool wasHisTurn = true)
 {
     if (!session.CallVote.IsOpen || !session.IsServer) return;
-    if (const CFastString& caller = session.CallVote.Caller; !caller.empty())
+    if (const CFastString& caller = session.CallVote.Caller; !caller.empty() && wasHisTurn)
         session.VoteRules.FormerCallers[caller] = Now();
     CGameNetFormCallVote form(CGameNetFormCallVote::Result);
     form.VoteId = session.CallVote.Id;
@@ -160,12 +160,12 @@ void SendCallVoteTo(CGameNetwork& session, const CGameNetPlayerInfo& player)
     SendGameForm(session, form, player.GetPlayerId(), true);
 }
 
-void CancelCallVote(CGameNetwork& session)
+void CancelCallVote(CGameNetwork& session, bool isRefused)
 {
     if (session.CallVote.IsOpen) {
         ReportVote(session, "VoteCancelled");
         session.OnVoteChanged();
-        EndCallVote(session, false);
+        EndCallVote(session, false, isRefused);
     }
     session.CallVote = {};
 }
