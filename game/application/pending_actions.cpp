@@ -68,14 +68,6 @@ static void Queue(CGameCtnApp& app, SGamePendingAction action)
     actions.push_back(std::move(action));
 }
 
-void EndLaunchedJoin(CGameCtnApp& app)
-{
-    if (!app.LaunchedAction || app.LaunchedAction->Kind != Join) return;
-    const SGameServerRequest joined = std::exchange(app.LaunchedAction->Server, {});
-    std::erase_if(app.PendingDrovaCodeActions,
-                  [&](const auto& each) { return each.Kind == Join && each.Server == joined; });
-}
-
 void OpenFile(CGameCtnApp& app, CSystemFid& file)
 {
     const u32 classId = file.GetContentClassId();

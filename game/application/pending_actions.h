@@ -20,9 +20,6 @@ void RefusePendingWork(CGameCtnApp& app); // the player stays where he is
 // not.
 CFastString AskForServer(CGameCtnApp& app, SGameServerRequest request);
 
-// A visit is over. Whoever has opened its link twice, as the way there takes a while, has been there.
-void EndLaunchedJoin(CGameCtnApp& app);
-
 // A replay is watched, a map played: once the menus have time for it.
 void OpenFile(CGameCtnApp& app, CSystemFid& file);
 

@@ -71,10 +71,9 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
 
     std::unique_ptr<CGameInputRelay> InputRelay; // kinds of games may have their own: play/input_relay.h
 
-    CMwNodRef<CGamePlaygroundScript> ModeScript;    // while one rules the game
-    CFastStringInt SettingsMode;                    // of the server's script settings
-    std::optional<CScriptSettings> RestingSettings; // these, while somebody plays alone
-    CMwNodRef<CGamePlaygroundScript> FailedMode;    // that has ended the last game: its author looks for the fault
+    CMwNodRef<CGamePlaygroundScript> ModeScript; // while one rules the game
+    CFastStringInt SettingsMode;                 // of the server's script settings
+    CMwNodRef<CGamePlaygroundScript> FailedMode; // that has ended the last game: its author looks for the fault
     const std::unique_ptr<CGameModeServices> OwnModeServices;
     SGameModeServices* ModeServices; // the own ones; null: no ladder, no teams, no editor
 

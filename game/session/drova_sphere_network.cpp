@@ -5,7 +5,6 @@
 #include "game/application/flow.h"
 #include "game/application/maps/map_start.h"
 #include "game/application/menu_sounds.h"
-#include "game/application/pending_actions.h"
 #include "game/application/switcher.h"
 #include "game/session/mode_script/mode_round.h"
 #include "game/session/mode_script/mode_rules.h"
@@ -88,6 +87,16 @@ CMwRoutineOf<CGameNetwork::ENext> CGameDrovaSphereNetwork::MainLoop_PlayRound()
     return IsHosting && !m_Rules ? CMwRoutineOf<ENext>() : PlayModeRound(this, m_Rules.get());
 }
 
+// Whoever has opened a link twice, as the way to its server takes a while, has been there.
+static void ForgetRepeatedLinks(CGameCtnApp& app)
+{
+    constexpr auto kJoin = SGamePendingAction::Join;
+    if (!app.LaunchedAction || app.LaunchedAction->Kind != kJoin) return;
+    const SGameServerRequest joined = std::exchange(app.LaunchedAction->Server, {});
+    std::erase_if(app.PendingDrovaCodeActions,
+                  [&](const SGamePendingAction& each) { return each.Kind == kJoin && each.Server == joined; });
+}
+
 CMwRoutine CGameDrovaSphereNetwork::MainLoop_Clean()
 {
     m_Rules = nullptr;
@@ -95,7 +104,7 @@ CMwRoutine CGameDrovaSphereNetwork::MainLoop_Clean()
     InputRelay->Stop();
     InputRelay->Reset();
     co_await CGameCtnNetwork::MainLoop_Clean();
-    if (App) EndLaunchedJoin(*App);
+    if (App) ForgetRepeatedLinks(*App);
 }
 
 CMwRoutine CGameDrovaSphereNetwork::StartRoundPlayground()

@@ -164,7 +164,6 @@ class CGameNetwork : public CMwNod {
         bool UsesUPnP = false, ForcesLocalAddress = false;
         CFastString ForcedAddress, BlackListUrl;
         bool AllowsUpload = true, AllowsDownload = true;
-        bool AreTransfersOfTool = false;    // these two are not as the player has chosen
         bool AllowsSpectatorRelays = false; // of a server: then its places stay as they are
     } Settings;
     CMwNodRef<CGameNetServer> Server; // both are there while networking is enabled, also when only one is used

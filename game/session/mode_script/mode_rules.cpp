@@ -11,7 +11,6 @@
 #include "game/map/lists/replay_record_info.h"
 #include "game/replays/replay_record.h"
 #include "game/session/ctn_network.h"
-#include "game/session/tools/kept_settings.h"
 #include "system/archive_nod.h"
 
 CMwNodRef<CGamePlaygroundScript> CGameFlow::CreateModeRules() { return new CGamePlaygroundScript(GetSession(App)); }
@@ -19,8 +18,8 @@ CMwNodRef<CGamePlaygroundScript> CGameFlow::CreateModeRules() { return new CGame
 CModeRules::CModeRules(CGameCtnApp& app) : m_App(app), m_Session(GetSession(app)) {}
 CModeRules::~CModeRules()
 {
-    if (m_Session && m_Session->ServerInfo && m_Session->RestingSettings)
-        m_Session->GetCtnServerInfo().ScriptSettings = *std::exchange(m_Session->RestingSettings, {});
+    if (m_OfServer && m_Session && m_Session->ServerInfo)
+        m_Session->GetCtnServerInfo().ScriptSettings = std::move(*m_OfServer);
     if (!m_Session || !m_Script) return;
     if (!m_Script->GetRuntimeError().empty()) m_Session->FailedMode = m_Script;
     m_Session->ModeScript = nullptr;
@@ -31,12 +30,10 @@ void CModeRules::TakeServerSettings(const CFastStringInt& mode)
 {
     CScriptSettings& settings = m_Session->GetCtnServerInfo().ScriptSettings;
     if (!m_Session->IsInNetworkGame) {
-        if (!m_Session->RestingSettings) m_Session->RestingSettings = std::move(settings);
+        if (!m_OfServer) m_OfServer = std::move(settings);
         settings.clear();
-    } else if (std::exchange(m_Session->SettingsMode, mode) != mode) {
+    } else if (std::exchange(m_Session->SettingsMode, mode) != mode)
         settings.clear();
-        KeepServerSettings(*m_Session);
-    }
 }
 
 CMwRoutineOf<bool> CModeRules::Begin(CFastStringInt name)

@@ -42,6 +42,7 @@ private:
     CGameCtnApp& m_App;
     const CMwNodLink<CGameCtnNetwork> m_Session; // that goes by them. Tools reach them there
     CMwNodRef<CGamePlaygroundScript> m_Script;
+    std::optional<CScriptSettings> m_OfServer; // as long as somebody plays alone
     bool m_WantsMap = false, m_IsMapOver = false, m_HasEnded = false;
     std::optional<u32> m_EndTime;                           // ms: until then it may say good-bye
     std::set<std::pair<const CSystemFid*, u32>> m_ReadRuns; // with their times

@@ -20,7 +20,6 @@
 #include "game/session/rounds/questions.h"
 #include "game/session/rounds/seats.h"
 #include "game/session/rounds/surroundings.h"
-#include "game/session/tools/kept_settings.h"
 #include "game/session/tools/mode_settings.h"
 #include "game/session/tools/votes.h"
 #include "game/session/visit.h"
@@ -193,7 +192,6 @@ FAction EditSettings(FSession session)
     if (!settings || settings->empty()) co_return EInGameAction::None;
     if (session->IsHosting) {
         SetServerScriptSettings(*session, *settings);
-        KeepServerSettings(*session);
         co_return EInGameAction::None;
     }
     const CFastString refusal = co_await CallVoteApplyScriptSettings(session, *settings);

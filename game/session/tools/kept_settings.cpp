@@ -4,10 +4,12 @@
 #include "core/archive_fields.h"
 #include "core/log.h"
 #include "core/text/encode.h"
+#include "game/application/ctn_app.h"
 #include "game/online/script_settings.h"
 #include "game/session/ctn_network.h"
 #include "game/session/rounds/map_file.h"
 #include "game/session/tools/server_settings.h"
+#include "system/config/config.h"
 #include "system/crypto/stored_string.h"
 #include "system/engine.h"
 
@@ -40,28 +42,56 @@ struct SKeptSettings {
     std::vector<SGameVoteRules::SRatio> VoteRatios;
 };
 
+CSystemFid* FindFile()
+{
+    CSystemFids* const user = CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetUserFolder() : nullptr;
+    return user ? user->GetOrCreateFidByPath(u"Config\\Server.dat") : nullptr;
+}
+
+// Nothing: there is no file, or a damaged one.
+std::optional<SKeptSettings> Read()
+{
+    CSystemFid* const file = FindFile();
+    if (!file || !file->Exists()) return {};
+    const std::vector<u8> text = ReadContent(*file);
+    CFastString hex, bytes;
+    std::optional<SKeptSettings> settings(std::in_place);
+    try {
+        DecipherStoredString({ reinterpret_cast<const char*>(text.data()), text.size() }, &hex);
+        ParseHexBytes(hex, &bytes);
+        CClassicBufferMemory stored(std::vector<u8>(bytes.begin(), bytes.end()));
+        CClassicArchive archive(stored, CClassicArchive::Reads);
+        settings->Archive(archive);
+    } catch (const CClassicBufferException&) {
+        Log("The settings of the server could not be read.");
+        return {};
+    }
+    return settings;
+}
+
 std::vector<u8> Write(const CGameCtnNetwork& session)
 {
     const CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
     SKeptSettings settings{ .Options = FillServerOptions(session),
                             .Chosen = server.Chosen,
                             .Mode = session.SettingsMode,
-                            .OfMode = session.RestingSettings.value_or(server.ScriptSettings),
+                            .OfMode = server.ScriptSettings,
                             .AreHornsDisabled = server.DisableHorns,
-                            .AreTransfersOfTool = session.Settings.AreTransfersOfTool,
                             .VoteRatios = session.VoteRules.Ratios };
-    settings.Options.IsP2PUpload = session.Settings.AllowsUpload; // also while a full disk has ended all transfers
-    settings.Options.IsP2PDownload = session.Settings.AllowsDownload;
+    if (session.ModeScript && !session.IsInNetworkGame) { // somebody plays alone, by settings of his own
+        const std::optional<SKeptSettings> kept = Read();
+        settings.OfMode = kept ? kept->OfMode : CScriptSettings();
+    }
+    const auto& [uploads, downloads] = std::pair(session.Settings.AllowsUpload, session.Settings.AllowsDownload);
+    settings.Options.IsP2PUpload = uploads; // also while a full disk has ended all transfers
+    settings.Options.IsP2PDownload = downloads;
+    if (const CSystemConfig* const player = session.App ? session.App->Config.Get() : nullptr)
+        settings.AreTransfersOfTool =
+            uploads != player->FileTransferEnableUpload || downloads != player->FileTransferEnableDownload;
     CClassicBufferMemory bytes;
     CClassicArchive archive(bytes, CClassicArchive::Writes);
     settings.Archive(archive);
     return std::move(bytes.Bytes);
-}
-
-CSystemFid* FindFile()
-{
-    CSystemFids* const user = CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetUserFolder() : nullptr;
-    return user ? user->GetOrCreateFidByPath(u"Config\\Server.dat") : nullptr;
 }
 
 // Others may read the file, but not the passwords.
@@ -95,20 +125,9 @@ void KeepServerSettings(const CGameCtnNetwork& session)
 
 void LoadServerSettings(CGameCtnNetwork& session)
 {
-    CSystemFid* const file = FindFile();
-    if (!file || !file->Exists()) return;
-    const std::vector<u8> text = ReadContent(*file);
-    CFastString hex, bytes;
-    SKeptSettings settings;
-    try {
-        DecipherStoredString({ reinterpret_cast<const char*>(text.data()), text.size() }, &hex);
-        ParseHexBytes(hex, &bytes);
-        CClassicBufferMemory stored(std::vector<u8>(bytes.begin(), bytes.end()));
-        CClassicArchive archive(stored, CClassicArchive::Reads);
-        settings.Archive(archive);
-    } catch (const CClassicBufferException&) {
-        return Log("The settings of the server could not be read.");
-    }
+    std::optional<SKeptSettings> kept = Read();
+    if (!kept) return;
+    SKeptSettings& settings = *kept;
     if (!settings.AreTransfersOfTool) { // the player's options count, also new ones
         settings.Options.IsP2PUpload = session.Settings.AllowsUpload;
         settings.Options.IsP2PDownload = session.Settings.AllowsDownload;

@@ -106,14 +106,14 @@ CFastString ApplyNextMaxSpectators(CGameCtnNetwork& session, s32 count)
 
 CFastString ApplyP2PUpload(CGameCtnNetwork& session, bool isOn)
 {
-    session.Settings.AreTransfersOfTool |= std::exchange(session.Settings.AllowsUpload, isOn) != isOn;
+    session.Settings.AllowsUpload = isOn;
     session.FileTransfer->SetUploadEnabled(isOn);
     return {};
 }
 
 CFastString ApplyP2PDownload(CGameCtnNetwork& session, bool isOn)
 {
-    session.Settings.AreTransfersOfTool |= std::exchange(session.Settings.AllowsDownload, isOn) != isOn;
+    session.Settings.AllowsDownload = isOn;
     session.FileTransfer->SetDownloadEnabled(isOn);
     return {};
 }

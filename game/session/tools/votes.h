@@ -24,8 +24,7 @@ struct SNewCallVote {
 CFastString StartCallVote(CGameNetwork& session, const SNewCallVote& asked);
 void UpdateCallVote(CGameNetwork& session); // each frame
 void SendCallVoteTo(CGameNetwork& session, const CGameNetPlayerInfo& player);
-// Refused by the owner. Else it is cut off, and its caller may call it again at once.
-void CancelCallVote(CGameNetwork& session, bool isRefused = false);
+void CancelCallVote(CGameNetwork& session);
 
 // On all machines
 void TakeCallVoteForm(CGameNetwork& session, const CGameNetFormCallVote& form);
