@@ -58,7 +58,7 @@ std::optional<SKeptSettings> Read()
     std::optional<SKeptSettings> settings(std::in_place);
     try {
         DecipherStoredString({ reinterpret_cast<const char*>(text.data()), text.size() }, &hex);
-        ParseHexBytes(hex, &bytes);
+        if (!ParseHexBytes(hex, &bytes)) bytes.clear(); // damaged
         CClassicBufferMemory stored(std::vector<u8>(bytes.begin(), bytes.end()));
         CClassicArchive archive(stored, CClassicArchive::Reads);
         settings->Archive(archive);
