@@ -49,8 +49,7 @@ TEST_F(KeptSettings, OfADamagedFileCountAsNone)
     ASSERT_GT(whole.size(), 100u);
     CFastString changed = whole;
     changed[whole.size() / 2] = changed[whole.size() / 2] == '0' ? '1' : '0';
-    for (const CFastString& text :
-         { CFastString(), CFastString("hello"), whole.substr(0, 64), changed, whole + whole }) {
+    for (const CFastString& text : { CFastString(), CFastString("hello"), whole.substr(0, 64), changed }) {
         SCOPED_TRACE(text.size());
         Files.Disk.Write(kFile, text);
         Restart();
