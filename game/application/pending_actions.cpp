@@ -61,8 +61,11 @@ CFastString AskForServer(CGameCtnApp& app, SGameServerRequest request)
 // Before there is a player nobody is in the menus: then nothing happens.
 static void Queue(CGameCtnApp& app, SGamePendingAction action)
 {
-    if (app.Menus && (app.Menus->ResumeMenus() || app.Game.Profile))
-        app.PendingDrovaCodeActions.push_back(std::move(action));
+    if (!app.Menus || (!app.Menus->ResumeMenus() && !app.Game.Profile)) return;
+    auto& actions = app.PendingDrovaCodeActions;
+    if (action.Kind == Join)
+        std::erase_if(actions, [](const auto& each) { return each.Kind == Join; }); // the last one counts
+    actions.push_back(std::move(action));
 }
 
 void OpenFile(CGameCtnApp& app, CSystemFid& file)

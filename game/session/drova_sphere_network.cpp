@@ -87,6 +87,16 @@ CMwRoutineOf<CGameNetwork::ENext> CGameDrovaSphereNetwork::MainLoop_PlayRound()
     return IsHosting && !m_Rules ? CMwRoutineOf<ENext>() : PlayModeRound(this, m_Rules.get());
 }
 
+// Whoever has opened a link twice, as the way to its server takes a while, has been there.
+static void ForgetRepeatedLinks(CGameCtnApp& app)
+{
+    constexpr auto kJoin = SGamePendingAction::Join;
+    if (!app.LaunchedAction || app.LaunchedAction->Kind != kJoin) return;
+    const SGameServerRequest joined = std::exchange(app.LaunchedAction->Server, {});
+    std::erase_if(app.PendingDrovaCodeActions,
+                  [&](const SGamePendingAction& each) { return each.Kind == kJoin && each.Server == joined; });
+}
+
 CMwRoutine CGameDrovaSphereNetwork::MainLoop_Clean()
 {
     m_Rules = nullptr;
@@ -94,6 +104,7 @@ CMwRoutine CGameDrovaSphereNetwork::MainLoop_Clean()
     InputRelay->Stop();
     InputRelay->Reset();
     co_await CGameCtnNetwork::MainLoop_Clean();
+    if (App) ForgetRepeatedLinks(*App);
 }
 
 CMwRoutine CGameDrovaSphereNetwork::StartRoundPlayground()

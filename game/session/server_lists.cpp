@@ -127,7 +127,7 @@ void CGameLoginFile::LoadUsual()
 void CGameLoginFile::SaveUsual()
 {
     CFastString error;
-    if (m_IsReadable) Save(GetUsualName(), &error);
+    if (m_IsReadable && FindFile(GetUsualName()) && !Save(GetUsualName(), &error)) Log(error);
 }
 
 static auto IsOf(const CFastString& login)

@@ -662,7 +662,10 @@ void FollowLinks(u16 port, int host)
     for (const char* link : { "#qspectate=", "#spectate=" }) {
         SCOPED_TRACE(link);
         if (link == std::string("#qspectate=")) game.Frames(300); // until there is a server
-        ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(link + Format("127.0.0.1::%u", port)));
+        const auto open = [&] { return game.Game->Links->SetCmdLineUrl(link + Format("127.0.0.1::%u", port)); };
+        ASSERT_TRUE(open());
+        game.Frames(5);
+        ASSERT_TRUE(open()); // as nothing is to be seen yet
         if (link == std::string("#spectate=")) {
             ASSERT_TRUE(game.RunUntil([&] { return bool(game.Game->Menus->Dialogs->GetCurrentFrame()); }));
             game.Answer(game.Game->Menus->Dialogs, "ButtonSpectator");
@@ -670,10 +673,13 @@ void FollowLinks(u16 port, int host)
         ASSERT_TRUE(game.RunUntil([&] { return game.Game->Network->IsRoundRunning; })) << game.GetState();
         EXPECT_EQ(game.Game->LoadedDrovaTitle, game.Title);
         EXPECT_FALSE(game.Game->Network->LocalPlayer->HasSeat);
+        ASSERT_TRUE(open());
         game.Frames(300);
         game.Game->Network->Client->Disconnect();
         ASSERT_TRUE(game.RunUntil([&] { return game.GetPage() == "FrameNetworkLan"; })) << game.GetState();
         EXPECT_EQ(game.Game->Network->LocalPlayer->GetPlayerId(), 0) << "that of the server is gone with it";
+        game.Frames(200);
+        EXPECT_FALSE(game.Game->Network->IsInNetworkGame) << "he has been there";
     }
 }
 
@@ -1508,13 +1514,20 @@ TEST(Company, KeepsWhatToolsHaveSet)
         game.QuitServer();
         EXPECT_TRUE(answers("StartServerLan", kYes));
         plays("<i4>7<");
+        game.QuitServer();
+        game.Game->Menus->SelectedChallengeInfo = MapInfoCache().FindByStrippedName(u"Bay");
+        game.Choose(EMenuResult::PlayMap);
+        EXPECT_TRUE(game.RunUntil([&] { return bool(answers("GetModeScriptSettings", "<i4>3<")); })) << "alone";
+        EXPECT_TRUE(answers("SetServerComment", kYes, "Welcome"));
         fflush(nullptr);
         _exit(testing::Test::HasFailure()); // somebody kills the program
     };
     {
         const CGuest killed(port, lead);
     }
+    game.Config->FileTransferEnableUpload = false; // she has chosen so since
     open();
+    EXPECT_TRUE(answers("IsP2PUpload", "<boolean>0"));
     game.MakeServer();
     plays("<i4>7<");
     EXPECT_TRUE(answers("QuitGame", "You must stop server first."));

@@ -17,6 +17,10 @@ bool MayPlayersAskFor(const CGameNetwork& session, const CFastString& method, co
 bool IsVoteRatio(float ratio); // also the one for no votes
 float GetCallVoteRatioFor(const CGameNetwork& session, const CFastString& method);
 
+// Players have decided on the open vote, or the owner has. Until then its caller may call it again: a new map cuts it
+// off.
+void EndTurnToVote(CGameNetwork& session);
+
 // The answer is why not; then nothing has changed.
 CFastString SetCallVoteRatio(CGameNetwork& session, double ratio); // of calls without one of their own
 CFastString SetCallVoteRatios(CGameNetwork& session, std::vector<SGameVoteRules::SRatio> ratios); // "*": likewise

@@ -38,6 +38,12 @@ static bool HasJustCalled(SGameVoteRules& rules, const CFastString& caller)
     return rules.FormerCallers.contains(caller);
 }
 
+void EndTurnToVote(CGameNetwork& session)
+{
+    if (const CFastString& caller = session.CallVote.Caller; !caller.empty())
+        session.VoteRules.FormerCallers[caller] = Now();
+}
+
 CFastString StartCallVote(CGameNetwork& session, const SNewCallVote& asked)
 {
     const CFastString caller = NormalizeLogin(asked.Caller, false);
@@ -95,8 +101,6 @@ static void MakeVotedCall(CGameNetwork& session)
 static void EndCallVote(CGameNetwork& session, bool hasPassed)
 {
     if (!session.CallVote.IsOpen || !session.IsServer) return;
-    if (const CFastString& caller = session.CallVote.Caller; !caller.empty())
-        session.VoteRules.FormerCallers[caller] = Now();
     CGameNetFormCallVote form(CGameNetFormCallVote::Result);
     form.VoteId = session.CallVote.Id;
     form.IsYes = hasPassed;
@@ -128,15 +132,19 @@ void UpdateCallVote(CGameNetwork& session)
     const u32 count = vote.Yes + vote.No;
     const bool isTimeUp = vote.EndTime > SGameCallVote::kNoEnd && IsTimeReached(Now(), vote.EndTime);
     const bool isOver = isTimeUp || (voters > 0 && count >= voters);
+    const auto end = [&](bool hasPassed) {
+        EndTurnToVote(session);
+        EndCallVote(session, hasPassed);
+    };
     const u32 base = isOver ? count : voters;
     const auto isEnough = [&](u32 ballots, float ratio) {
         return ballots >= 1 && ballots >= std::min(base, u32(float(base) * ratio + 1));
     };
     if (isEnough(vote.Yes, vote.Ratio)) {
         MakeVotedCall(session);
-        EndCallVote(session, true);
+        end(true);
     } else if (isOver || isEnough(vote.No, 1 - vote.Ratio))
-        EndCallVote(session, false);
+        end(false);
     else if (std::exchange(vote.IsTallyDue, false) || told != std::pair(vote.Yes, vote.No)) {
         CGameNetFormCallVote form(CGameNetFormCallVote::Tally);
         form.VoteId = vote.Id;

@@ -212,17 +212,18 @@ TEST_F(GameVotes, GiveAPlayerWhoIsAloneNoPower)
 TEST_F(GameVotes, AreNotAlwaysThoseOfOnePlayer)
 {
     CNetMachine<>&eve = Join("eve"), &bob = Join("bob");
-    const auto call = [&](CNetMachine<>& caller) {
+    const auto call = [&](CNetMachine<>& caller, bool isMapOver = false) {
         CFastString answer;
         caller->Client->OnRemoteAnswer = [&](u32, bool, const CFastString& text) { answer = text; };
         caller.Do([&] { caller->Client->CallRpc(2, Request("InternalCallVote", { "", Escape(Request("NextMap")) })); });
         Run(20);
-        Call("CancelVote");
+        isMapOver ? Host->Do([&] { CancelCallVote(**Host); }) : void(Call("CancelVote"));
         Run(2);
         return answer;
     };
     const char* const refusal = "You have just called a vote: wait two minutes.";
-    EXPECT_TRUE(Has(call(eve), kAnswersTrue));
+    EXPECT_TRUE(Has(call(eve, true), kAnswersTrue));
+    EXPECT_TRUE(Has(call(eve), kAnswersTrue)) << "nobody had the time to answer";
     EXPECT_TRUE(Has(call(eve), refusal));
     EXPECT_TRUE(Has(call(bob), kAnswersTrue));
     for (int i = 0; i < 1200; ++i)
