@@ -143,6 +143,7 @@ void CGameDrovalinkPage::Clear()
     m_MusicUrl.clear();
     m_HasBackground = true;
     ScriptText.clear();
+    m_Libraries.clear();
     m_IsScriptChanged = true;
 }
 
