@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <unordered_map>
 
 #include <arpa/inet.h>
 #include <curl/curl.h>
@@ -172,6 +173,19 @@ bool IsPrivateAddress(const in6_addr& address)
     return (bytes[0] & 0xE0) != 0x20; // all others of the public net begin so
 }
 
+// How a name may be written.
+std::string GetBareName(std::string host)
+{
+    if (host.starts_with('[') && host.ends_with(']')) host = host.substr(1, host.size() - 2);
+    if (host.ends_with('.')) host.pop_back();
+    std::ranges::transform(host, host.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
+    return host;
+}
+
+// By their names, whether all connections so far have led inside. Who has been outside once may let his name lead
+// anywhere: he stays there.
+std::unordered_map<std::string, bool> s_AreInside;
+
 class CCurlTransfer : public CWebTransfer {
 public:
     CCurlTransfer(const SCurl& curl, SWebRequest request);
@@ -242,8 +256,7 @@ CCurlTransfer::CCurlTransfer(const SCurl& curl, SWebRequest request)
     Set(CURLOPT_HEADERDATA, this);
     Set(CURLOPT_WRITEFUNCTION, &CCurlTransfer::OnData);
     Set(CURLOPT_WRITEDATA, this);
-    const SWebLimits& limits = m_Request.Limits;
-    if (limits.NoOtherHost || limits.NoPrivateAddress || limits.NoWayInside) Limit();
+    Limit();
     m_Curl.MultiAdd(m_Curl.Multi, m_Handle);
 }
 
@@ -289,8 +302,10 @@ bool CCurlTransfer::Refuses(const std::string& address)
         m_Refusal = kNoConnection;
     else if (m_Request.Limits.NoOtherHost && isOtherHost)
         m_Refusal = kNotAllowed;
-    else
+    else {
+        if (!m_HasProxy) s_AreInside.try_emplace(GetBareName(host), isInside).first->second &= isInside;
         return false;
+    }
     return true;
 }
 
@@ -381,17 +396,14 @@ void PerformWebTransfers(int waitMs)
 
 bool IsPrivateHost(const std::string& host)
 {
-    std::string name = host;
-    if (name.starts_with('[') && name.ends_with(']')) name = name.substr(1, name.size() - 2);
-    if (name.ends_with('.')) name.pop_back();
-    constexpr std::string_view kLocal = ".localhost";
-    const std::string dotted = '.' + name;
-    if (dotted.size() >= kLocal.size() && strcasecmp(&dotted[dotted.size() - kLocal.size()], kLocal.data()) == 0)
-        return true;
+    const std::string name = GetBareName(host);
+    if (('.' + name).ends_with(".localhost")) return true;
     in_addr address;
     in6_addr longAddress;
     if (inet_aton(name.c_str(), &address)) return IsPrivateAddress(ntohl(address.s_addr));
-    return inet_pton(AF_INET6, name.c_str(), &longAddress) == 1 && IsPrivateAddress(longAddress);
+    if (inet_pton(AF_INET6, name.c_str(), &longAddress) == 1) return IsPrivateAddress(longAddress);
+    const auto known = s_AreInside.find(name);
+    return known != s_AreInside.end() && known->second;
 }
 
 u32 ParseWebDate(const std::string& text)

@@ -48,7 +48,7 @@ bool IsWebAvailable();
 std::unique_ptr<CWebTransfer> StartWebTransfer(SWebRequest request);
 void PerformWebTransfers(int waitMs = 0); // as long as nothing comes
 
-// "localhost", or a number of this machine, its networks, or nobody's. False for names: only a resolver knows.
+// "localhost", or a number of this machine, its networks, or nobody's. Other names count once a request has led there.
 bool IsPrivateHost(const std::string& host);
 
 u32 ParseWebDate(const std::string& text); // seconds since 1970; 0 when it is none

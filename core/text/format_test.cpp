@@ -174,7 +174,8 @@ TEST(Messages, TakeTheirArguments)
         // between these codes they change nothing after them
         { u"$f00Ann", u"$f00Ann" },       { u"$<$f00A$>nn", u"$<$f00A$>nn" }, { u"Ann$>$l[x.y]", u"Ann$l[x.y]" },
         { u"$<$f00Ann", u"$<$f00Ann$>" }, { u"$l[$<]$>Ann", u"$l[$<]Ann" },   { u"Ann$", u"Ann" },
-        { u"100$$", u"100$$" },           { u"Ann$l[x.y", u"Ann$lx.y" },
+        { u"100$$", u"100$$" },           { u"Ann$l[x.y", u"Ann$lx.y" },      { u"Ann$l[[x", u"Ann$lx" },
+        { u"Ann$l$>[x", u"Ann$lx" },
     };
     for (const auto& [name, shown] : closed)
         EXPECT_EQ(FormatArgs(u"$<%1$> asks: %1", { name }), u"$<" + CFastStringInt(shown) + u"$> asks: " + name);

@@ -1,6 +1,7 @@
 #include "core/text/typed.h"
 
 #include <algorithm>
+#include <vector>
 
 void MakeOneLine(CFastStringInt& text)
 {
@@ -9,32 +10,56 @@ void MakeOneLine(CFastStringInt& text)
         text, [](char16_t c) { return c < u' '; }, u' ');
 }
 
-CFastStringInt CloseStyles(std::u16string_view text)
+namespace {
+
+// Follows the codes as fonts do.
+struct SClosedStyles {
+    explicit SClosedStyles(std::u16string_view text);
+
+    CFastStringInt Text;
+    bool IsLink = false, TakesTarget = false; // at its end
+};
+
+SClosedStyles::SClosedStyles(std::u16string_view text)
 {
-    CFastStringInt closed;
-    size_t depth = 0;
-    const auto take = [&](size_t size) {
-        closed += text.substr(0, size);
-        text.remove_prefix(std::min(size, text.size()));
-    };
-    while (!text.empty()) {
-        const char16_t code = text[0] == u'$' && text.size() > 1 ? text[1] : u'\0';
-        if (text == u"$") break; // half a code would take what follows
-        if (code == u'>' && depth == 0) {
-            text.remove_prefix(2);
+    std::vector<bool> kept;                 // whether there was a link at each "$<"
+    while (!text.empty() && text != u"$") { // half a code would take what follows
+        const char16_t code = text[0] == u'$' ? text[1] : u'\0';
+        const bool isOutside = code == u'>' && kept.empty();
+        if (isOutside || (TakesTarget && text[0] == u'[')) { // which would go on to the next bracket
+            text.remove_prefix(isOutside ? 2 : 1);
             continue;
         }
-        depth += code == u'<';
-        depth -= code == u'>';
-        const bool hasTarget =
-            std::u16string_view(u"lhpLHP").find(code) != std::u16string_view::npos && text.substr(2).starts_with(u'[');
-        const size_t end = hasTarget ? text.find_first_of(u"]\n") : text.npos;
-        const bool isWhole = end != text.npos && text[end] == u']';
-        take(isWhole ? end + 1 : code ? 2 : 1);
-        if (hasTarget && !isWhole) text.remove_prefix(1); // else it goes on to the next bracket
+        const bool isLink = std::u16string_view(u"lhpLHP").find(code) != std::u16string_view::npos;
+        const size_t end = isLink && text.substr(2).starts_with(u'[') ? text.find_first_of(u"]\n") : text.npos;
+        const bool hasTarget = end != text.npos && text[end] == u']';
+        TakesTarget = isLink && !hasTarget;
+        if (isLink) IsLink = hasTarget || !IsLink;
+        if (code == u'<') kept.push_back(IsLink);
+        if (code == u'>') {
+            IsLink = kept.back();
+            kept.pop_back();
+        }
+        const size_t size = hasTarget ? end + 1 : code ? 2 : 1;
+        Text += text.substr(0, size);
+        text.remove_prefix(size);
     }
-    while (depth-- > 0) closed += u"$>";
-    return closed;
+    if (kept.empty()) return;
+    IsLink = kept.front();
+    TakesTarget = false;
+    for (size_t i = 0; i < kept.size(); ++i) Text += u"$>";
+}
+
+} // namespace
+
+CFastStringInt CloseStyles(std::u16string_view text) { return SClosedStyles(text).Text; }
+
+CFastStringInt CloseLinks(std::u16string_view text)
+{
+    SClosedStyles closed(text);
+    if (closed.IsLink) closed.Text += u"$l";
+    if (closed.IsLink || closed.TakesTarget) closed.Text += u"$s$s"; // which is nothing, but ends the code
+    return std::move(closed.Text);
 }
 
 void FitIntoPages(CFastStringInt& text)
@@ -42,4 +67,5 @@ void FitIntoPages(CFastStringInt& text)
     constexpr std::u16string_view kMarks = u"\"'<>&", kAlike = u"\u201D\u2019\u2039\u203A\uFF06";
     for (char16_t& c : text)
         if (const size_t mark = kMarks.find(c); mark != kMarks.npos) c = kAlike[mark];
+    if (text.find(u'$') != text.npos) text = CloseLinks(text);
 }

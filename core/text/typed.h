@@ -8,5 +8,8 @@
 void MakeOneLine(CFastStringInt& text);
 // Put between "$<" and "$>" it changes nothing after them.
 CFastStringInt CloseStyles(std::u16string_view text);
-// Scripts put it into their pages as it is. Letters that would mean something there become those that look alike.
+// The same of its links alone, wherever it is put: looks go on.
+CFastStringInt CloseLinks(std::u16string_view text);
+// Scripts put it into their pages as it is. Letters that would mean something there become those that look alike, and
+// no link goes on after it.
 void FitIntoPages(CFastStringInt& text);

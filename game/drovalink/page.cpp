@@ -57,6 +57,7 @@ CGameDrovalinkPage::CGameDrovalinkPage(SGameDrovalinkPageParams params)
     m_Http->SlotsAvailable = kMaxRequests;
     m_Http->PageHost = GetHost();
     m_Http->ReachesPrivateHosts = m_Params.IsFromPrivateHost || IsPrivateHost(GetHost());
+    m_Http->ReachesThisMachine = m_Params.IsFromThisMachine;
 }
 
 CGameDrovalinkPage::~CGameDrovalinkPage() { Clear(); }
@@ -366,7 +367,7 @@ CSystemData* CGameDrovalinkPage::GetMedia(const CFastString& address, SGameDrova
         data->Data = nullptr;
     }
     data->DownloadArg = kFirstPriority + m_Params.Host->GetPriority(media);
-    if (data->PackDesc) data->PackDesc->IsUrlOfNeighbour |= m_Http->ReachesPrivateHosts;
+    if (data->PackDesc) data->PackDesc->IsUrlOfNeighbour |= m_Http->Reaches(ParseHttpUrl(url).Server);
     m_Media.emplace(url, data);
     if (media == SGameDrovalinkHost::EMedia::Image && data->NeedsDownload())
         data->GetFid(nullptr, nullptr, ClassIdOf<CPlugFileImg>); // asks for it

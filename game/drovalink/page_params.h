@@ -50,7 +50,8 @@ struct SGameDrovalinkPageParams {
     float PosZ = 0, MinZOffset = -0.8f, MaxZOffset = 0.8f;
     CMwNodRef<CGameDrovalinkScriptHandler> ScriptHandler = {};
     bool UsePersistentTraits = false;
-    bool IsFromPrivateHost = false; // a game server here, or in this network, sent it: it may name addresses there
+    bool IsFromPrivateHost = false; // a game server in this network sent it: it may name addresses there
+    bool IsFromThisMachine = false; // whose player hosts the game: it may name that alone
     bool IsFromOtherHost = false;   // than its address says: there it has no rights
     u32 HttpContext = kPageInBrowser;
     u32 Version = 0;

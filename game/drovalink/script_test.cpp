@@ -9,6 +9,7 @@
 #include "input/keys.h"
 #include "input/port.h"
 #include "net/http/script.h"
+#include "net/socket/address.h"
 #include "plug/geometry/tree.h"
 #include "tests/fixtures.h"
 #include "tests/pages.h"
@@ -314,4 +315,18 @@ TEST(PrivateHosts, AreKnownByTheirNumbers)
     for (const char* host :
          { "example.org", "notlocalhost", "8.8.8.8", "172.32.0.1", "2a00:1450::1", "::ffff:8.8.8.8" })
         EXPECT_FALSE(IsPrivateHost(host)) << host;
+}
+
+// Else a site in the player's network that has a name could not lead on to its own pages.
+TEST(PrivateHosts, AreKnownByTheirNamesAfterAVisit)
+{
+    const std::string name = GetHostName();
+    const std::vector<u32> numbers = ResolveHostName(name);
+    if (numbers.empty()) GTEST_SKIP() << "nobody knows this machine";
+    SWebRequest request;
+    request.Url = "http://" + name + ":1/";
+    request.Limits.NoWayInside = true;
+    const auto visit = StartWebTransfer(request);
+    while (!visit->HasEnded) PerformWebTransfers(10);
+    EXPECT_EQ(IsPrivateHost(name), IsPrivateHost(SockAddrToString({ numbers[0] })));
 }

@@ -75,8 +75,8 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     // What an event asks of the cursor: see the kinds of editors.
     virtual void HandleEditEvent(SGameCtnEditEvent&) {}
     // After each change of the map, whichever dialog or tool has made it: a step for undo, and a map to be saved. Where
-    // only its looks have changed, it can be driven as before.
-    enum class EChange { Course, Looks };
+    // only its looks have changed, it can be driven as before; by other rules, once it was driven by them.
+    enum class EChange { Course, Rules, Looks };
     void KeepChange(EChange change = EChange::Course);
     void NoteChange(EChange change); // without a step
     virtual void AutoSave();         // the step alone

@@ -596,8 +596,7 @@ CMapEditorInput::EOutcome CMapEditorInput::UseInventory(SCall& call)
     const bool isFree = m_Editor.Kind == CGameCtnEditorCommon::EMapEditor::Free;
     if (call.Action == BlockViewer) screen->ToggleBlockRotation();
     if (call.Action == StepBack) screen->StepBack(), call.Event.ChangesModel = true;
-    if ((call.Action == BlockAdd || call.Action == BlockSub) && isFree && screen->ChangeStock(call.Action == BlockAdd))
-        m_Editor.OnMapModified();
+    if ((call.Action == BlockAdd || call.Action == BlockSub) && isFree) screen->ChangeStock(call.Action == BlockAdd);
     const bool isIcon = ChooseIcon1 <= call.Action && call.Action <= ChooseIcon10;
     if (isIcon && !IsDown(kControl)) {
         const u32 icon = u32(call.Action) - u32(ChooseIcon1);

@@ -2,6 +2,7 @@
 #include "core/text/i18n.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/checks.h"
+#include "game/application/maps/undo_stack.h"
 #include "game/application/task.h"
 #include "game/cameras/editor_camera.h"
 #include "game/cameras/free_camera.h"
@@ -288,10 +289,14 @@ void CGameCtnEditorCommon::KeepChange(EChange change)
 
 void CGameCtnEditorCommon::NoteChange(EChange change)
 {
-    if (change == EChange::Course)
-        OnMapModified();
-    else
+    if (change == EChange::Looks) {
         Challenge->IsModified = true;
+        return;
+    }
+    const bool stands = change == EChange::Rules && App;
+    if (stands) App->UndoStack->ChangeRules();
+    OnMapModified();
+    if (stands) App->UndoStack->OnRestored();
 }
 
 void CGameCtnEditorCommon::OnMapModified()

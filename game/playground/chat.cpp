@@ -20,7 +20,6 @@
 #include "game/session/players.h"
 #include "input/keys.h"
 #include "input/port.h"
-#include "plug/font/text_state.h"
 #include "system/packs/pack_desc.h"
 
 #include <algorithm>
@@ -82,26 +81,15 @@ void CPlaygroundChat::FoldUnfold()
 
 // What was said.
 
-// Links and kept looks go on until they end: the next line is somebody else's.
-static CFastStringInt MakeChatLine(const CFastStringInt& said)
-{
-    constexpr size_t kLongest = 512;
-    CFastStringInt line = CloseStyles(said.substr(0, kLongest));
-    SPlugFontTextState state;
-    for (std::u16string_view rest = line; state.TakeCharacter(rest);) {
-    }
-    if (state.Link) line += u"$l";
-    return line;
-}
-
 CFastStringInt MakeChatPage(std::span<const CFastStringInt> newestFirst, u32* scroll)
 {
     constexpr u32 kLines = 7;
+    constexpr size_t kLongest = 512;
     const u32 count = u32(newestFirst.size()), shown = std::min(count, kLines);
     *scroll = std::min(*scroll, count - shown);
     CFastStringInt page = newestFirst.empty() ? u"." : u"";
     for (u32 i = *scroll + shown; i-- > *scroll;)
-        page += u"$z$s" + MakeChatLine(newestFirst[i]) + (i > *scroll ? u"\n" : u"");
+        page += u"$z$s" + CloseLinks(newestFirst[i].substr(0, kLongest)) + (i > *scroll ? u"\n" : u"");
     return page;
 }
 

@@ -102,7 +102,8 @@ void CGamePlaygroundInterface::Attach(CGameCtnApp& app)
     params.PlaygroundInterface = this;
     params.InputPort = app.InputPort;
     params.ScriptHandler = DrovalinkScriptHandler;
-    params.IsFromPrivateHost = app.Network && (app.Network->IsHosting || IsServerPrivate(*app.Network));
+    params.IsFromPrivateHost = app.Network && IsServerPrivate(*app.Network);
+    params.IsFromThisMachine = app.Network && app.Network->IsHosting;
     params.ActionCallback = { *this, &CGamePlaygroundInterface::OnPageAction };
     params.UseXmlPos = params.HasPlainTable = true;
     params.HttpContext = kPageInGame;

@@ -2,6 +2,7 @@
 #include "game/session/messages/game_form.h"
 #include "game/session/play/pages.h"
 #include "game/session/play/players_ui.h"
+#include "net/socket/address.h"
 #include "system/packs/pack_manager.h"
 #include "tests/net_machines.h"
 #include "tests/playground.h"
@@ -113,13 +114,21 @@ TEST_F(OnlinePlayground, ShowsTheSameToItsGuests)
 
 TEST_F(OnlinePlayground, ItsHostSeesWhatHisOwnMachineServes)
 {
-    constexpr const char* kPicture = "http://127.0.0.1/Logo.jpg";
+    const std::pair<CFastString, bool> pictures[] = {
+        { "http://127.0.0.1/Logo.jpg", true },
+        { "http://" + SockAddrToString({ ListHostAddresses().front() }) + "/Logo.jpg", true },
+        { "http://10.255.255.254/reboot.jpg", false }, // also the page of a downloaded title says so
+    };
     HostGame(Session);
     Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
     Play();
-    ShowLayer(Session)->SetPage(CFastString("<quad image=\"") + kPicture + "\"/>");
+    CFastString page;
+    for (const auto& [url, isAllowed] : pictures) page += "<quad image=\"" + url + "\"/>";
+    ShowLayer(Session)->SetPage(page);
     Run(100);
-    const CSystemPackDesc* const picture = CSystemPackManager::s_Instance->GetPackDescForUrl(kPicture);
-    ASSERT_TRUE(picture);
-    EXPECT_TRUE(picture->IsUrlOfNeighbour);
+    for (const auto& [url, isAllowed] : pictures) {
+        const CSystemPackDesc* const picture = CSystemPackManager::s_Instance->GetPackDescForUrl(url);
+        ASSERT_TRUE(picture) << url;
+        EXPECT_EQ(picture->IsUrlOfNeighbour, isAllowed) << url;
+    }
 }

@@ -2,6 +2,7 @@
 
 #include "audio/sound_kinds.h"
 #include "control/lists/grid.h"
+#include "core/text/typed.h"
 #include "game/application/media_context.h"
 #include "game/clips/cameras/camera_simple.h"
 #include "game/clips/clip_player.h"
@@ -598,6 +599,29 @@ TEST(PlaygroundChat, EndsCodesWithTheirLine)
             shown += *character;
         EXPECT_TRUE(shown.ends_with(u"\n[Host] hello")) << ToUtf8(page);
         EXPECT_FALSE(state.Link) << ToUtf8(page);
+    }
+}
+
+// Modes write something behind names, as they read them.
+TEST(PlayerNames, LeadNobodyAwayFromWhatFollows)
+{
+    for (const char16_t* const name : { u"$l[http://h.x]Eve", u"$l[http://h.x]Eve$l", u"$lEve", u"$h[http://h.x",
+                                        u"$h[[http://h.x", u"$p", u"Eve$" }) {
+        CFastStringInt read = name, shown;
+        FitIntoPages(read);
+        CFastStringInt again = read;
+        FitIntoPages(again);
+        EXPECT_EQ(again, read);
+        read += u"[12] won";
+        SPlugFontTextState state;
+        for (std::u16string_view rest = read; const std::optional<char16_t> character = state.TakeCharacter(rest);)
+            shown += *character;
+        EXPECT_TRUE(shown.ends_with(u"[12] won") && !state.Link) << ToUtf8(read);
+    }
+    for (const char16_t* const name : { u"$f00Ann$z", u"$s$0f0Bob", u"$l[b.ob]Bob$l ", u"100$$" }) {
+        CFastStringInt read = name;
+        FitIntoPages(read);
+        EXPECT_EQ(read, name);
     }
 }
 

@@ -2,6 +2,8 @@
 
 #include "net/socket/address.h"
 
+#include <algorithm>
+
 MW_CLASS_TABLE(CNetServerInfo) = {
     .ClassId = 0x12002000,
     .Members = {
@@ -34,12 +36,20 @@ CNetServerInfo::CNetServerInfo(CFastString gameId, CFastString gameVersion)
 {
 }
 
+// Lists show it, such as that of banned players: each name is one line.
+static void DoHostName(SNetFormCursor& fields, CFastString* name)
+{
+    fields.DoText(name, 0, 255);
+    std::ranges::replace_if(
+        *name, [](char c) { return u8(c) < ' '; }, ' ');
+}
+
 void CNetServerInfo::ArchiveFields(SNetFormCursor& fields)
 {
     fields.DoText(&SessionTitleId, 0, 255);
     fields.DoText(&GameID, 4, 255);
     fields.DoText(&GameVersion, 1, 255);
-    fields.DoText(&HostName, 0, 255);
+    DoHostName(fields, &HostName);
     fields.DoAddress(&LocalTcp);
     fields.DoAddress(&LocalUdp);
 }
@@ -62,13 +72,13 @@ void CNetClientInfo::ArchiveFields(SNetFormCursor& fields)
 {
     fields.DoText(&GameID, 4, 255);
     fields.DoText(&GameVersion, 1, 255);
-    fields.DoText(&HostName, 0, 255);
+    DoHostName(fields, &HostName);
 }
 
 void CNetClientInfo::ArchiveWithAddresses(SNetFormCursor& fields)
 {
     ArchiveFields(fields);
-    fields.DoText(&HostName, 0, 255); // a second time
+    DoHostName(fields, &HostName); // a second time
     fields.DoAddress(&Local);
     fields.DoAddress(&Remote);
 }

@@ -1,6 +1,7 @@
 #include "net/http/script.h"
 
 #include "core/members/member_path.h"
+#include "net/socket/address.h"
 #include "system/paths.h"
 
 #include <algorithm>
@@ -72,6 +73,11 @@ bool CNetScriptHttpManager::IsValidUrl(const CFastString& url) const
     return EqualsNoCase(scheme, "http://") || EqualsNoCase(scheme, "https://") || EqualsNoCase(scheme, "file://");
 }
 
+bool CNetScriptHttpManager::Reaches(const CFastString& privateHost) const
+{
+    return ReachesPrivateHosts || (ReachesThisMachine && IsThisMachine(privateHost));
+}
+
 EMwParamResult CNetScriptHttpManager::CreateGet(CNetScriptHttpRequest*& request, const CFastString& url)
 {
     return Create(request, url, nullptr);
@@ -100,7 +106,7 @@ EMwParamResult CNetScriptHttpManager::Create(CNetScriptHttpRequest*& request, co
     }
     --SlotsAvailable;
     const bool isOwnHost = !PageHost.empty() && EqualsNoCase(parts.Server, PageHost);
-    client->Limits = GetStrangerLimits(ReachesPrivateHosts, isOwnHost);
+    client->Limits = GetStrangerLimits(Reaches(parts.Server), isOwnHost);
     const CMwNodRef<CNetScriptHttpRequest> created(new CNetScriptHttpRequest);
     created->Id = CMwId::FromNumber(m_NextId++);
     created->Hold(size);

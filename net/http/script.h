@@ -40,6 +40,8 @@ class CNetScriptHttpManager : public CMwNod {
     u32 SlotsAvailable = 0;           // how many can still be created; none is ever given back
     CFastString PageHost;             // whose cookies go along
     bool ReachesPrivateHosts = false; // the page comes from this machine or its networks
+    bool ReachesThisMachine = false;  // and none beside it: its player hosts the game that the page belongs to
+    bool Reaches(const CFastString& privateHost) const;
 
 private:
     EMwParamResult Create(CNetScriptHttpRequest*& request, const CFastString& url, const CFastString* resource);

@@ -2,6 +2,7 @@
 
 #include "core/text/format.h"
 
+#include <algorithm>
 #include <charconv>
 
 CFastString SockAddrToString(const SSockAddr& address, bool withPort)
@@ -45,7 +46,8 @@ SSockAddr SockAddrFromString(const CFastString& text)
 bool IsThisMachine(std::string_view server)
 {
     SSockAddr address;
-    return EqualsNoCase(server, "localhost") || (ParseDottedAddress(server, &address) && address.Ip >> 24 == 127);
+    if (!ParseDottedAddress(server, &address)) return EqualsNoCase(server, "localhost");
+    return address.Ip >> 24 == 127 || std::ranges::count(ListHostAddresses(), address.Ip) != 0;
 }
 
 bool SockAddrIsPrivate(const SSockAddr& address)

@@ -3,6 +3,8 @@
 #include "game/map/document/challenge.h"
 #include "system/fid.h"
 
+#include <algorithm>
+
 SCourseRules::SCourseRules(const CGameCtnChallenge& map) : MapType(map.GetMapType()), LapCount(map.NbLaps)
 {
     if (map.BlockStock) Blocks = map.BlockStock->Stocks;
@@ -20,24 +22,30 @@ void SMapIdentity::GiveTo(CGameCtnChallenge& map) const
     map.Author = Author;
 }
 
-CCourseResults::CCourseResults(const CGameCtnChallenge& map)
-    : m_Rules(map), m_Times(*map.ChallengeParameters), m_AuthorScore(map.ChallengeParameters->AuthorScore),
-      m_TargetTime(map.TargetTime), m_IsValidatedForScriptModes(map.ChallengeParameters->IsValidatedForScriptModes),
-      m_Run(map.ChallengeParameters->RaceValidateGhost), m_Identity(map), m_File(map.Fid),
-      m_IsModified(map.IsCourseModified)
+CCourseResults::SReached::SReached(const CGameCtnChallenge& map, const SCourseRules& rules)
+    : Rules(rules), Times(*map.ChallengeParameters), AuthorScore(map.ChallengeParameters->AuthorScore),
+      TargetTime(map.TargetTime), IsValidatedForScriptModes(map.ChallengeParameters->IsValidatedForScriptModes),
+      Run(map.ChallengeParameters->RaceValidateGhost), Identity(map), File(map.Fid), IsModified(map.IsCourseModified)
 {
+}
+
+void CCourseResults::Keep(const CGameCtnChallenge& map, const SCourseRules& rules)
+{
+    std::erase_if(m_Reached, [&](const SReached& former) { return former.Rules == rules; });
+    m_Reached.emplace_back(map, rules);
 }
 
 void CCourseResults::GiveBack(CGameCtnChallenge& map) const
 {
-    if (m_Rules != SCourseRules(map)) return;
+    const auto reached = std::ranges::find(m_Reached, SCourseRules(map), &SReached::Rules);
+    if (reached == m_Reached.end()) return;
     CGameCtnChallengeParameters& parameters = *map.ChallengeParameters;
-    static_cast<SMedalTimes&>(parameters) = m_Times;
-    parameters.AuthorScore = m_AuthorScore;
-    parameters.IsValidatedForScriptModes = m_IsValidatedForScriptModes;
-    parameters.RaceValidateGhost = m_Run;
-    map.TargetTime = m_TargetTime;
-    if (m_IsModified || m_File.Get() != map.Fid) return; // a copy is a map of its own
-    m_Identity.GiveTo(map);
+    static_cast<SMedalTimes&>(parameters) = reached->Times;
+    parameters.AuthorScore = reached->AuthorScore;
+    parameters.IsValidatedForScriptModes = reached->IsValidatedForScriptModes;
+    parameters.RaceValidateGhost = reached->Run;
+    map.TargetTime = reached->TargetTime;
+    if (reached->IsModified || reached->File.Get() != map.Fid) return; // a copy is a map of its own
+    reached->Identity.GiveTo(map);
     map.IsCourseModified = false;
 }

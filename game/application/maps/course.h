@@ -26,19 +26,24 @@ struct SMapIdentity {
     SGameCtnAuthorInfo Author;
 };
 
-// What has been reached on a course, and who it was then.
+// What has been reached on a course, by each set of rules, and who it was then.
 class CCourseResults {
 public:
-    explicit CCourseResults(const CGameCtnChallenge& map);
-    void GiveBack(CGameCtnChallenge& map) const; // to the same course; not when its rules are other ones by now
+    void Keep(const CGameCtnChallenge& map, const SCourseRules& rules);
+    void GiveBack(CGameCtnChallenge& map) const; // to the same course: what was reached by its present rules
 
 private:
-    SCourseRules m_Rules;
-    SMedalTimes m_Times;
-    u32 m_AuthorScore, m_TargetTime;
-    bool m_IsValidatedForScriptModes;
-    CMwNodRef<CGameCtnGhost> m_Run;
-    SMapIdentity m_Identity;
-    CMwNodLink<CSystemFid> m_File;
-    bool m_IsModified; // since it was saved with them: it gets others
+    struct SReached {
+        SReached(const CGameCtnChallenge& map, const SCourseRules& rules);
+
+        SCourseRules Rules;
+        SMedalTimes Times;
+        u32 AuthorScore, TargetTime;
+        bool IsValidatedForScriptModes;
+        CMwNodRef<CGameCtnGhost> Run;
+        SMapIdentity Identity;
+        CMwNodLink<CSystemFid> File;
+        bool IsModified; // since it was saved with them: it gets others
+    };
+    std::vector<SReached> m_Reached;
 };

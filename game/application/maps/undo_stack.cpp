@@ -64,13 +64,14 @@ bool SGameCtnChallengeUndoStack::PushState(FChanges changes)
     if (m_App.GetChallenge() != m_Map.Get()) Reset();
     if (!m_Map) return false;
     KeepCourse();
+    const auto course = m_Place == EPlace::Here ? GetPresent()->Course : std::make_shared<CCourseResults>();
     m_States.resize(m_Position - m_DroppedCount);
     CClassicBufferMemory state;
     CSystemArchiveNod writer(state, CClassicArchive::Writes);
     ArchiveState(*TakeState(*m_Map), writer);
     if (writer.HasWriteFailed) return false;
     const SLzoBlock packed = CompressInRoom(state.Bytes);
-    m_States.push_back({ { packed.Bytes().begin(), packed.Bytes().end() }, std::move(changes), nullptr });
+    m_States.push_back({ { packed.Bytes().begin(), packed.Bytes().end() }, std::move(changes), course });
     ++m_Position;
     m_Place = EPlace::Here;
     if (m_States.size() > kMaxStates) {
@@ -121,24 +122,32 @@ SGameCtnChallengeUndoStack::SState* SGameCtnChallengeUndoStack::GetPresent()
 
 void SGameCtnChallengeUndoStack::KeepCourse()
 {
-    SState* const present = GetPresent();
-    if (present && m_Map && m_Place == EPlace::Here) present->Course = std::make_shared<CCourseResults>(*m_Map);
+    if (m_Map && m_Place == EPlace::Here) GetPresent()->Course->Keep(*m_Map, m_Rules);
 }
 
 void SGameCtnChallengeUndoStack::LeaveCourse()
 {
     if (!m_Map || m_App.GetChallenge() != m_Map.Get()) return;
     SCourseRules rules(*m_Map);
-    if (rules != m_Rules) { // the map stands as it stood, but what was reached was so by the former ones
-        m_Rules = std::move(rules);
-        return;
-    }
-    KeepCourse();
+    if (rules == m_Rules) KeepCourse(); // else nobody knows by which ones it was reached
+    m_Rules = std::move(rules);
     if (m_Place == EPlace::Here) m_Place = EPlace::Away;
+}
+
+void SGameCtnChallengeUndoStack::ChangeRules()
+{
+    if (!m_Map || m_App.GetChallenge() != m_Map.Get()) return;
+    KeepCourse();
+    m_Rules = SCourseRules(*m_Map);
+    if (m_Place == EPlace::Here) m_Place = EPlace::Returning;
 }
 
 void SGameCtnChallengeUndoStack::ReturnToCourse()
 {
-    const SState* const present = GetPresent();
-    if (m_Place == EPlace::Returning && present && present->Course) present->Course->GiveBack(*m_Map);
+    if (m_Map && m_Place == EPlace::Returning) GetPresent()->Course->GiveBack(*m_Map);
+}
+
+void SGameCtnChallengeUndoStack::OnRestored()
+{
+    if (m_Place == EPlace::Returning) m_Place = EPlace::Here;
 }

@@ -23,10 +23,11 @@ public:
     bool PushState(FChanges changes = {});                             // in the place of all that could be redone
     const FChanges& GetChanges(bool back) const;                       // of the step that comes next that way
     CMwNodRef<CGameCtnChallenge> RestoreState(bool back);              // null, and nothing changes, when there is none
-    void OnRestored() { m_Place = EPlace::Here; }                      // the map is as that state by now
+    void OnRestored();                                                 // the map is as that state by now
 
     // What has been reached on a course stays with its state, and comes back with it.
     void LeaveCourse();    // the map is about to forget that
+    void ChangeRules();    // likewise, but it stands as it stood: until OnRestored it returns by other rules
     void ReturnToCourse(); // it has, but for what the restored state knows
 
     CMwNodRef<CGameCtnChallenge> LoadState(size_t index) const; // the oldest first; null when that fails
@@ -42,8 +43,8 @@ private:
     CMwNodLink<CGameCtnChallenge> m_Map; // of the states
     struct SState {
         std::vector<u8> Bytes;
-        FChanges Changes; // that led to it
-        std::shared_ptr<const CCourseResults> Course;
+        FChanges Changes;                       // that led to it
+        std::shared_ptr<CCourseResults> Course; // also of other states that differ in their looks alone
     };
     SState* GetPresent();
     void KeepCourse();
@@ -51,5 +52,5 @@ private:
     std::deque<SState> m_States;
     size_t m_Position = 0, m_DroppedCount = 0; // states since the last reset: up to the present one, and those gone
     enum class EPlace { Here, Returning, Away } m_Place = EPlace::Away; // the map, seen from the present state
-    SCourseRules m_Rules;
+    SCourseRules m_Rules;                                               // by which the map has its results
 };

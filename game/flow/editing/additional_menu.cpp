@@ -47,7 +47,7 @@ FEdit ChooseMapType(CGameCtnApp& app)
     const SCourseRules former(*map);
     co_await ChangeMap(app, [&] { return app.Menus->Part<CMapTypeDialog>().DialogSetChallengeType(); });
     CGameCtnEditorCommon* const editor = GetMapEditor(app);
-    if (editor && SCourseRules(*map) != former) editor->OnMapModified(); // nobody has driven it like that
+    if (editor && SCourseRules(*map) != former) editor->NoteChange(CGameCtnEditorCommon::EChange::Rules);
     co_return EEdit::GoOn;
 }
 

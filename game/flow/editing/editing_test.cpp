@@ -125,15 +125,17 @@ TEST_F(MapEditing, MoreLapsAreDrivenAnew)
     map.ChallengeParameters->MapType = u"Race";
     map.IsLapRace = true;
     map.SetAuthorResult(1234, 0);
+    Game->UndoStack->Reset();
+    Game->UndoStack->PushState(); // which this editor only notes
     Menus->Dialogs = NewMenu("FrameDialogEditorSetChallengeType: Button ButtonOk");
-    for (const u32 lapCount : { map.NbLaps, map.NbLaps + 2 }) {
-        EXPECT_TRUE(map.IsValidated());
+    const u32 driven = map.NbLaps;
+    for (const u32 lapCount : { driven, driven + 2, driven }) {
         Statuses = { 32 };
         Frames(5);
         WriteMember(*Menus, "ChallengeType_NbLaps", lapCount);
         Choose("ButtonOk");
+        EXPECT_EQ(map.IsValidated(), lapCount == driven);
     }
-    EXPECT_FALSE(map.IsValidated());
 }
 
 // Under another name a plug-in is another one, and the former goes on as it was.

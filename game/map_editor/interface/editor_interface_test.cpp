@@ -158,10 +158,14 @@ TEST_F(EditorInterface, ArticlesStandInTheirDirectories)
     ASSERT_TRUE(roads->GetChildDirectory(0));
     EXPECT_EQ(roads->GetChildDirectory(0)->GetChildArticle(0)->Name, "Bend");
 
+    Map->IsCourseModified = false;
     EXPECT_TRUE(GetInventory().ChangeStock(few.Get(), false));
     EXPECT_TRUE(GetInventory().ChangeStock(many.Get(), true));
+    EXPECT_FALSE(Map->IsCourseModified);
     EXPECT_EQ(few->NbAvailableCurrent, 0u);
     EXPECT_EQ(many->NbAvailableCurrent, 999u);
+    EXPECT_TRUE(GetInventory().ChangeStock(many.Get(), false));
+    EXPECT_TRUE(Map->IsCourseModified) << "by a click, as by a key";
     EXPECT_FALSE(Edit->GetScreen()->ChangeStock(true)) << "none is selected";
 
     // The simple editor sorts what the map has in stock by its count. Its only directory is open from the beginning.

@@ -2,6 +2,7 @@
 
 #include "control/lookup.h"
 #include "core/text/format.h"
+#include "game/application/maps/course.h"
 #include "game/current_game.h"
 #include "game/map/blocks/block_info.h"
 #include "game/map/catalog/catalog.h"
@@ -160,8 +161,9 @@ bool CEditorInventory::ChangeStock(CGameCtnArticle* article, bool adds)
     u32& amount = article->NbAvailableCurrent;
     if (adds ? amount < kMost : amount > 0) amount += adds ? 1 : -1;
     if (CGameCtnChallenge* const map = m_Editor.Challenge.Get(); map && map->BlockStock) {
+        const SCourseRules former(*map);
         map->BlockStock->SetCount(article->Ident, s32(amount));
-        map->IsModified = true;
+        if (SCourseRules(*map) != former) m_Editor.NoteChange(CGameCtnEditorCommon::EChange::Rules);
     }
     article->UpdateAmountString(true, true);
     return true;

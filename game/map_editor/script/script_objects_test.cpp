@@ -60,6 +60,8 @@ TEST(EditorScriptObjects, AnchorsFollowTheirModel)
     EXPECT_EQ(block.WaypointSpecialProperty->Order, 5u);
     EXPECT_TRUE(stage.Map->IsModified);
     stage.Map->IsModified = false;
+    setOrder(5);
+    EXPECT_FALSE(stage.Map->IsModified) << "plug-ins say it again and again";
     setOrder(0);
     EXPECT_FALSE(block.WaypointSpecialProperty);
     EXPECT_TRUE(stage.Map->IsModified);

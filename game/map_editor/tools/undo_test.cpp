@@ -352,14 +352,24 @@ TEST_F(MapUndo, ACourseKeepsWhatWasReachedOnIt)
     EXPECT_EQ(undo(), "2000 3000 #0");
     EXPECT_EQ(undo(false), "5000 6000 #1");
 
-    Map->NbLaps = 7;
-    Edit->OnMapModified();
-    EXPECT_EQ(describe(), "changed");
+    const auto setLaps = [&](u32 count) {
+        Map->NbLaps = count;
+        Edit->NoteChange(CGameCtnEditorCommon::EChange::Rules);
+        return describe();
+    };
+    EXPECT_EQ(setLaps(7), "changed");
     EXPECT_EQ(undo(), "changed") << "with other laps it is another course, too";
     EXPECT_EQ(undo(false), "changed");
     reach(9000);
     EXPECT_EQ(undo(false), "changed");
     EXPECT_EQ(undo(), "9000 10000 #2");
+    Edit->KeepChange(CGameCtnEditorCommon::EChange::Looks);
+    EXPECT_EQ(setLaps(3), "5000 6000 #1") << "each was driven";
+    save();
+    EXPECT_EQ(setLaps(5), "changed");
+    EXPECT_EQ(setLaps(7), "9000 10000 #2");
+    save();
+    EXPECT_EQ(ids.size(), 3u);
 
     ASSERT_TRUE(Place(*Environment.House, { 12, 2, 4 }));
     Edit->OnMapModified(); // without a step: undo takes it along

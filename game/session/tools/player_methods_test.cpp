@@ -68,6 +68,21 @@ TEST_F(GameToolPlayers, AreToldWhyTheyHaveToGo)
     EXPECT_TRUE(Has(Call("UnBan", { "EVE" }), kAnswersTrue));
 }
 
+// A changed program chooses what its computer is called. The others' lists keep their lines.
+TEST_F(GameToolPlayers, AreListedInALineEach)
+{
+    CNetMachine<>& eve = Join("eve");
+    Join("bob");
+    eve.Do([&] { LeaveServer(*eve); });
+    Run(20);
+    eve->Client->Info.HostName = "\"/><script>main(){}</script>\n$l[http://a]";
+    eve.Join(*Host);
+    Run(60);
+    EXPECT_TRUE(Has(Call("Ban", { "eve" }), kAnswersTrue));
+    const CFastString banned = Call("GetBanList", { Int(10), Int(0) });
+    EXPECT_TRUE(Has(banned, "script&gt; $l[http://a]")) << banned;
+}
+
 TEST_F(GameToolPlayers, AreListedByPages)
 {
     const auto list = [&](s64 max, s64 start) { return Call("GetIgnoreList", { Int(max), Int(start) }); };
