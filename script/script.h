@@ -71,5 +71,3 @@ std::unique_ptr<CScript> CompileScript(std::string_view text, const SScriptCompi
 // cannot be used is left out.
 std::vector<SScriptDependency> ListScriptDependencies(std::string_view text, CSystemFid* file,
                                                       const SScriptCompilationParams& params);
-// The files that it includes, as sections to stand before it: where these files are missing it is the same script.
-CFastString MakeSectionsOfIncludes(std::string_view text, const SScriptCompilationParams& params);

@@ -144,6 +144,7 @@ void CGameDrovalinkPage::Clear()
     m_MusicUrl.clear();
     m_HasBackground = true;
     ScriptText.clear();
+    m_Libraries.clear();
     m_IsScriptChanged = true;
 }
 

@@ -67,6 +67,7 @@ class CGameDrovalinkPage : public CMwNod {
     // The script: game/drovalink/page_script.cpp
     void AppendScriptElement(const TiXmlElement& element);
     void AppendScriptText(std::string_view text);
+    void ReadLibrary(const TiXmlElement& element); // for its script, whatever lies on this disk
     void AddEvent(EDrovalinkEvent type, CGameDrovalinkControl* element, u32 key = 0);
     bool OpenScriptLink(SUrlLinkInfo link); // false: the player has to do something first
     // Whatever covers the game, opens something, costs money or speaks to others asks here. True once after a click or
@@ -128,6 +129,7 @@ private:
     bool m_HasDropped = false;
 
     CFastString ScriptText;
+    std::map<CFastStringInt, CFastString> m_Libraries; // texts by their names
     bool m_IsScriptChanged = false;
     CScript* m_Script = nullptr; // both are the engine's
     CScriptExecutionContext* m_ScriptContext = nullptr;
@@ -145,5 +147,5 @@ private:
 
 // A fragment becomes a whole page. False when it is no XML.
 bool DrovalinkWrapPageText(const CFastString& text, CXmlTree* document);
-// For other machines: with the texts that its scripts include from files of this one.
-CFastString DrovalinkAddIncludes(const CFastString& page);
+// For other machines: with the files of this one that its scripts include or extend, if there is room for them.
+CFastString DrovalinkAddLibraries(const CFastString& page, size_t longest);

@@ -1,6 +1,7 @@
 #include "control/text/url_links.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "core/engine.h"
+#include "core/log.h"
 #include "core/text/xml_tree.h"
 #include "game/drovalink/elements/control.h"
 #include "game/drovalink/links.h"
@@ -22,28 +23,59 @@ void CGameDrovalinkPage::AppendScriptText(std::string_view text)
     m_IsScriptChanged = true;
 }
 
-CFastString DrovalinkAddIncludes(const CFastString& page)
+void CGameDrovalinkPage::ReadLibrary(const TiXmlElement& element)
 {
-    constexpr std::string_view kBegin = "<script", kEnd = "</script>";
-    if (page.find("#Include") == page.npos) return page;
+    if (const char* const name = element.Attribute("name")) m_Libraries[FromUtf8(name)] = XmlReadElementText(&element);
+}
+
+// Not in comments, nor in texts that stand as they are.
+static size_t FindTag(std::string_view page, std::string_view tag, size_t place)
+{
+    for (; (place = page.find('<', place)) != page.npos; ++place) {
+        const std::string_view rest = page.substr(place);
+        if (rest.starts_with(tag)) return place;
+        const char* const end = rest.starts_with("<!--") ? "-->" : rest.starts_with("<![CDATA[") ? "]]>" : "<";
+        if ((place = page.find(end, place)) == page.npos) return place;
+    }
+    return place;
+}
+
+static CFastString MakeLibraries(const CFastString& script)
+{
     const SScriptCompilationParams settings = CGameDrovalinkScriptHandler().GetCompileSettings();
+    CFastString libraries;
+    std::set<CFastStringInt> known;
+    for (const SScriptDependency& each : ListScriptDependencies(script, nullptr, settings)) {
+        SScriptSource source;
+        if (!each.File || !known.insert(each.FileName).second || !settings.FindText(each.FileName, &source)) continue;
+        Replace(source.Text, "]]>", "]]]]><![CDATA[>", 0, u32(-1));
+        libraries += "<library name=\"";
+        XmlAppendEncoded(libraries, ToUtf8(each.FileName));
+        libraries += "\"><![CDATA[" + source.Text + "]]></library>";
+    }
+    return libraries;
+}
+
+CFastString DrovalinkAddLibraries(const CFastString& page, size_t longest)
+{
+    constexpr std::string_view kEnd = "</script>";
+    if (page.find("#Include") == page.npos && page.find("#Extends") == page.npos) return page;
     CFastString whole;
     size_t done = 0;
-    for (size_t at; (at = page.find(kBegin, done)) != page.npos;) {
-        const size_t end = page.find(kEnd, at);
+    for (size_t at; (at = FindTag(page, "<script", done)) != page.npos;) {
+        const size_t end = FindTag(page, kEnd, at);
         if (end == page.npos) break;
         const CFastString script = page.substr(at, end + kEnd.size() - at);
         CXmlTree element;
-        CFastString sections;
-        if (element.LoadFromMemory(script))
-            sections = MakeSectionsOfIncludes(XmlReadElementText(element.RootElement()), settings);
-        Replace(sections, "]]>", "]]]]><![CDATA[>", 0, u32(-1));
         whole.append(page, done, at - done);
-        if (!sections.empty()) whole += "<script><![CDATA[" + sections + "]]></script>";
+        if (element.LoadFromMemory(script)) whole += MakeLibraries(XmlReadElementText(element.RootElement()));
         whole += script;
         done = end + kEnd.size();
     }
-    return whole.append(page, done);
+    whole.append(page, done);
+    if (whole.size() <= longest) return whole;
+    if (page.size() <= longest) Log("The libraries of a page are too long to be sent with it.");
+    return page;
 }
 
 // With errors the former script goes on.
@@ -55,7 +87,14 @@ void CGameDrovalinkPage::CompileScript()
     CScript* script = nullptr;
     if (!ScriptText.empty()) {
         SScriptCompilationLog log;
-        script = engine->CompileScript(ScriptText, m_Params.ScriptHandler->GetCompileSettings(), &log);
+        SScriptCompilationParams settings = m_Params.ScriptHandler->GetCompileSettings();
+        settings.FindText = [texts = m_Libraries, find = settings.FindText](const auto& name, SScriptSource* source) {
+            const auto known = texts.find(name);
+            if (known == texts.end()) return find(name, source);
+            source->Text = known->second;
+            return true;
+        };
+        script = engine->CompileScript(ScriptText, std::move(settings), &log);
         if (!script) return;
     }
     ReleaseScript();

@@ -56,7 +56,7 @@ void CGamePlaygroundUILayer::NetArchive(SNetFormCursor& fields)
     if (Type > EUILayerType::DrovaspherePlugin) fields.Refuse("an unknown kind of layer");
     if (!fields.IsWriting) return fields.DoText(&m_Page, 0, kMaxPage);
     if (m_SentPage.empty()) {
-        m_SentPage = DrovalinkAddIncludes(m_Page);
+        m_SentPage = DrovalinkAddLibraries(m_Page, kMaxPage);
         FitUIText(m_SentPage, kMaxPage);
     }
     fields.DoText(&m_SentPage, 0, kMaxPage);

@@ -173,14 +173,17 @@ void CGameNetServer::OnChallengeResponse(CNetRequestData& request, CNetConnectRe
     Answer(player, client, isProven ? nullptr : &refusal);
 }
 
+// Who comes back has his former id, if it is free.
 void CGameNetServer::Answer(const SGameRequestData& request, SNetServerConnection& client, const CFastString* refusal)
 {
+    const CFastString login = NormalizeLogin(request.Login, false);
     const auto answer = std::make_shared<SGameAnswerData>();
     answer->Token = client.Connection->ConnectionId;
     answer->ExeBuild = CSystemEngine::kBuildDate;
     if (refusal)
         answer->Message = *refusal;
-    else if ((answer->PlayerId = PlayerIds.TakeId()) == SNetPlayerIdPool::kNone)
+    else if (u8& id = m_KnownIds.try_emplace(login, SNetPlayerIdPool::kNone).first->second;
+             (answer->PlayerId = id = PlayerIds.TakeId(id)) == SNetPlayerIdPool::kNone)
         answer->Message = "There are too many players.";
     else {
         answer->Accepted = true;
@@ -188,7 +191,7 @@ void CGameNetServer::Answer(const SGameRequestData& request, SNetServerConnectio
         info.PlayerId = answer->PlayerId;
         info.OwnsId = true;
         info.Role = request.Role;
-        info.Login = NormalizeLogin(request.Login, false);
+        info.Login = login;
         info.ExeBuild = request.ExeBuild;
         info.PlayerUid = request.PlayerUid;
     }

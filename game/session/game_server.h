@@ -5,6 +5,7 @@
 #include "net/remote/remote_control.h"
 #include "net/session/server.h"
 
+#include <map>
 #include <optional>
 
 class CGameNetForm;
@@ -67,5 +68,6 @@ private:
     void AnswerInfoRequest(u32 time, SNetServerConnection& client);
 
     CGameNetwork& m_Session;
+    std::map<CFastString, u8> m_KnownIds; // by login: scripts keep players also by these
     CMwNodRef<CMwCmdFastCall> m_Receive, m_Send;
 };

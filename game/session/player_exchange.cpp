@@ -71,7 +71,7 @@ void ApplyRole(CGameNetPlayerInfo& player, const SGameConnectionInfo& info)
     player.IsReferee = info.Role == EGameRole::Referee;
     player.HasSeat = info.Role == EGameRole::Player; // he has a seat, whether he plays or watches
     player.WishSpectator |= !player.HasSeat;
-    player.IsRelay = false; // else he would hide
+    player.IsRelay = player.IsServer = false; // else he would hide
 }
 
 } // namespace

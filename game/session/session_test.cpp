@@ -96,13 +96,17 @@ TEST_F(GameSession, WhoHasLeftIsMissedByAll)
 {
     CMachine &ada = Join("ada"), &bob = Join("bob");
     Run(100);
-    ASSERT_EQ(bob.ListPlayers().size(), 3u);
+    const auto all = bob.ListPlayers();
+    ASSERT_EQ(all.size(), 3u);
     ada.Do([&] { LeaveServer(*ada); });
     Run(10);
     EXPECT_EQ(Host.ListPlayers(), bob.ListPlayers());
     EXPECT_EQ(bob.ListPlayers().size(), 2u);
     EXPECT_EQ(ada.ListPlayers().size(), 1u);
     bob.Do([&] { EXPECT_TRUE(IsInGame(*bob)); });
+    ada.Join(Host);
+    Run(100);
+    EXPECT_EQ(bob.ListPlayers(), all) << "she has her id again";
 }
 
 // Their old connections end later, or never: the line is cut.

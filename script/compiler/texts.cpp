@@ -36,30 +36,6 @@ std::vector<SScriptDependency> ListScriptDependencies(std::string_view text, CSy
     return dependencies;
 }
 
-// A library, behind what it includes itself.
-static void AppendSection(std::span<const SScriptDependency>& left, const SScriptCompilationParams& params,
-                          CFastString& sections)
-{
-    const SScriptDependency& library = left.front();
-    left = left.subspan(1);
-    CFastString inner, name = ToUtf8(library.FileName);
-    while (!left.empty() && left.front().Depth > library.Depth) AppendSection(left, params, inner);
-    SScriptSource source;
-    const bool isIncluded = library.File && library.Depth != 0;
-    if (!isIncluded || !params.FindText(library.FileName, &source)) return;
-    if (source.Text.starts_with(kUtf8Mark)) source.Text.erase(0, kUtf8Mark.size());
-    Replace(name, "\\", "\\\\", 0, u32(-1));
-    sections += "#BeginSection \"" + name + '"' + inner + source.Text + "\n#EndSection\n";
-}
-
-CFastString MakeSectionsOfIncludes(std::string_view text, const SScriptCompilationParams& params)
-{
-    const std::vector<SScriptDependency> dependencies = ListScriptDependencies(text, nullptr, params);
-    CFastString sections;
-    for (std::span left = std::span(dependencies).subspan(1); !left.empty();) AppendSection(left, params, sections);
-    return sections;
-}
-
 namespace {
 
 const std::vector<SScriptNode*>& ItemsOf(const SScriptNode* list)

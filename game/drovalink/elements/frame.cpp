@@ -58,6 +58,7 @@ void CGameDrovalinkFrame::ReadChild(const TiXmlElement& node)
 {
     const CFastString& name = node.ValueStr();
     if (name == "script") return Page().AppendScriptElement(node);
+    if (name == "library") return Page().ReadLibrary(node);
     if (name == "dico") return Page().ReadDico(node);
     if (name == "format") return ReadPageFormat(node, Page(), &m_Format);
 

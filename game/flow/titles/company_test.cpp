@@ -1,4 +1,5 @@
 // Two players with a program and a folder each: one makes a server from his menus, the other finds it.
+#include "core/text/xml_tree.h"
 #include "game/application/content/catalog.h"
 #include "game/application/links.h"
 #include "game/application/maps/load.h"
@@ -326,6 +327,10 @@ struct SCompany : STitleGame {
     {
         const auto isThere = [&] { return ReadScreen(*this, *Screen).find(text) != CFastString::npos; };
         EXPECT_TRUE(RunUntil(isThere)) << text << " in " << ReadScreen(*this, *Screen) << GetState();
+    }
+    void ReadsNoMore(const CFastString& text)
+    {
+        EXPECT_TRUE(RunUntil([&] { return ReadScreen(*this, *Screen).find(text) == CFastString::npos; })) << text;
     }
     bool IsPlayedBy(size_t count, u32 frames = 3000) // here
     {
@@ -1254,18 +1259,22 @@ void JoinPlayers(u16 port, const SPlayer::FProfile& profile, int host, bool isLa
     game.QuitServer();
 }
 
-// It remembers players by themselves, and greets them by a library of its author.
+// It remembers players and their screens by themselves, and greets them by libraries of its author.
 constexpr const char* kMemory = R"(main() {
     declare CGamePlayerInfo Leader;
     declare Integer[CGamePlayerInfo] Numbers;
+    declare CGamePlaygroundUIConfig[CGamePlayerInfo] Screens;
     RequestLoadMap();
     while (!MapLoaded) yield;
     declare Layer <=> UIManager.UILayerCreate();
-    Layer.DrovalinkPage = "<label id='L'/><script><![CDATA[#Include \"Libs/Words.Script.txt\" as Words\n" ^
-        "main() { (Page.GetFirstChild(\"L\") as CYvLabel).SetText(Words::Greet()); }]]></script>";
+    Layer.DrovalinkPage = "<label id='L'/><script><![CDATA[#Extends \"Libs/Board.Script.txt\"\n" ^
+        "***Write***\n***\n (Page.GetFirstChild(\"L\") as CYvLabel).SetText(Words::Greet());\n***\n]]></script>";
     UIManager.UIAll.UILayers.add(Layer);
     while (!MatchEndRequested) {
-        foreach (User in Users) if (!Numbers.existskey(User)) Numbers[User] = Numbers.count + 1;
+        foreach (User in Users) {
+            if (!Numbers.existskey(User)) Numbers[User] = Numbers.count + 1;
+            if (!Screens.existskey(User) && UIManager.GetUI(User) != Null) Screens[User] = UIManager.GetUI(User);
+        }
         if (Users.count == 3 && Leader == Null) Leader <=> Users[2];
         declare All = MapName ^ ":";
         foreach (User => Number in Numbers) {
@@ -1273,10 +1282,14 @@ constexpr const char* kMemory = R"(main() {
             else All = All ^ " " ^ User.Name ^ Number;
         }
         if (Leader != Null) All = All ^ " behind " ^ Leader.Name;
-        UIManager.UIAll.StatusMessage = All;
+        foreach (User => Screen in Screens) if (Screen != Null) Screen.StatusMessage = All ^ " for " ^ User.Name;
         yield;
     }
 })";
+constexpr const char* kToolsPage = R"(<drovalink><label id="T"/><script><![CDATA[
+    #Include "Libs/Deep.Script.txt" as Deep
+    // </script> is no end here
+    main() { (Page.GetFirstChild("T") as CYvLabel).SetText("Tool: " ^ Deep::All()); }]]></script></drovalink>)";
 constexpr u32 kTwentyDays = 20u * 24 * 60 * 60 * 1000; // ms
 
 u32 GetGameTime() { return CMwCmdBufferCore::s_Instance->GetGameTime(); }
@@ -1289,6 +1302,8 @@ void HostMemory(u16 port, int first, int second)
     game.OpenTitle();
     const auto& disk = game.Environment.Files.Disk;
     disk.Write("user/Scripts/Modes/Show.Script.txt", kMemory);
+    disk.Write("user/Scripts/Libs/Board.Script.txt",
+               "#Include \"Libs/Words.Script.txt\" as Words\nmain() {\n+++Write+++\n}");
     disk.Write("user/Scripts/Libs/Words.Script.txt",
                "#Include \"Libs/Deep.Script.txt\" as Deep\nText Greet() { return \"Hello \" ^ Deep::All(); }");
     disk.Write("user/Scripts/Libs/Deep.Script.txt",
@@ -1300,10 +1315,17 @@ void HostMemory(u16 port, int first, int second)
     game.Reads("Bay: Ann1 Bob2 Cid3 behind Cid");
     game.Reads("Bay: Ann1 -2 Cid3 behind Cid");
     game.Reads("Bay: Ann1 Bob2 Cid3 behind Cid");
+    CFastString page;
+    XmlAppendEncoded(page, kToolsPage);
+    AskAsTool("SendDisplayDrovalinkPage", "<param><value>" + page +
+                                              "</value></param><param><value><int>20000</int>"
+                                              "</value></param><param><value><boolean>0</boolean></value></param>");
+    game.Reads("Tool: all");
     ASSERT_TRUE(game.RunUntil([] { return GetGameTime() > kTwentyDays; }));
     EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
-    game.Reads("Oasis: Ann1 Cid2 Bob3 behind Bob"); // it is another match
+    game.Reads("Oasis: Ann1 Cid2 Bob3 behind Bob for Ann"); // it is another match
     EXPECT_LT(GetGameTime(), 100'000u);
+    game.ReadsNoMore("Tool");
     game.Say("Good night");
     ASSERT_TRUE(game.IsPlayedBy(1)) << game.GetState();
     game.QuitServer();
@@ -1327,8 +1349,10 @@ void JoinMemory(u16 port, int host, bool isCid)
         game.Frames(300);
         game.JoinServer();
     }
-    game.Reads("Oasis: Ann1 Cid2 Bob3 behind Bob");
+    game.Reads("Tool: all");
+    game.Reads(isCid ? "Oasis: Ann1 Cid2 Bob3 behind Bob for Cid" : "Oasis: Ann1 Cid2 Bob3 behind Bob for Bob");
     EXPECT_TRUE(game.RunUntil([] { return GetGameTime() < 100'000; })) << GetGameTime();
+    game.ReadsNoMore("Tool");
     EXPECT_TRUE(game.Hears("Good night")) << game.GetState();
     game.QuitServer();
 }

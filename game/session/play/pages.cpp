@@ -103,6 +103,7 @@ bool SendDrovalinkPages(CGameNetwork& session, std::span<const u8> targets, cons
         return false;
     }
     if (!pages.Xml.empty() && !ParsePages(pages.Xml, &parsed, error)) return false;
+    const CFastString xml = DrovalinkAddLibraries(pages.Xml, kLongest);
     for (const u8 target : targets) {
         if (pages.Xml.empty()) {
             HideDrovalinkPages(session, target);
@@ -115,7 +116,7 @@ bool SendDrovalinkPages(CGameNetwork& session, std::span<const u8> targets, cons
                 answers.FindPageAnswer(IdOf(*page), true)->AnswerSerial = number;
         });
         CGameNetFormPlayground form(CGameNetFormPlayground::Page);
-        form.PageShown = { number, pages.TimeOut, pages.HidesOnClick, pages.Xml };
+        form.PageShown = { number, pages.TimeOut, pages.HidesOnClick, xml };
         SendGameForm(session, form, target, true);
     }
     return true;
@@ -159,7 +160,7 @@ void CGameShownPages::Take(const CGameNetFormPlayground& form)
     SParsedPages parsed;
     CFastString error;
     if (!ParsePages(xml, &parsed, &error)) return;
-    const u32 now = CMwCmdBufferCore::s_Instance->GetGameTime(), end = timeOut != 0 ? now + timeOut : 0;
+    const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs, end = timeOut != 0 ? now + timeOut : 0;
     if (parsed.Hidden) {
         m_Session.UIConfigMgr->SetLocalOverrides(parsed.Hidden->Flags, parsed.Hidden->ScoreTable);
         m_OverridesEnd = parsed.Pages.empty() ? std::optional(end) : std::nullopt;
@@ -193,7 +194,7 @@ void CGameShownPages::ShowWholeUI()
 
 void CGameShownPages::Expire()
 {
-    const u32 now = CMwCmdBufferCore::s_Instance->GetGameTime();
+    const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     const auto isOver = [now](u32 end) { return end != 0 && IsTimeReached(now, end); };
     std::erase_if(m_Pages, [&](const auto& page) { return isOver(page->EndTime); });
     if (m_Pages.empty() && (!m_OverridesEnd || isOver(*m_OverridesEnd))) ShowWholeUI();

@@ -34,7 +34,7 @@ public:
 
     CFastString Id;
     u8 Number = 0;
-    u32 EndTime = 0; // of the game, ms; 0: none
+    u32 EndTime = 0; // ms, by the clock of this machine; 0: none
     bool HidesOnClick = false;
     std::shared_ptr<const CXmlTree> Document;
     const TiXmlElement* Element = nullptr; // in the document

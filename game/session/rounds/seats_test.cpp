@@ -215,13 +215,13 @@ TEST_F(NetSeats, PointsAreThoseOfTheMasterServer)
     }
 }
 
-TEST_F(NetSeats, NobodyHidesAsARelay)
+TEST_F(NetSeats, NobodyHidesAsARelayOrAServer)
 {
     CPlayer& eve = Join("eve");
-    eve->LocalPlayer->IsRelay = true;
+    eve->LocalPlayer->IsRelay = eve->LocalPlayer->IsServer = true;
     eve.Do([&] { SendLocalPlayerInfo(*eve, kPlayerAll); });
     Run(20);
-    EXPECT_FALSE(OnHost(eve).IsRelay);
+    EXPECT_FALSE(OnHost(eve).IsRelay || OnHost(eve).IsServer);
 }
 
 // The line of the host is everybody's.
