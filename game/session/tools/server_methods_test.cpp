@@ -30,6 +30,7 @@ protected:
     {
         Host->Do([&] { App->SetConfig(Config.Get()); });
         (*Host)->App = App.Get();
+        App->OnlineGame = &**Host;
         (*Host)->PackManager = &Packs;
         OpenToTools(**Host); // the application has begun its remote control anew
     }
