@@ -11,38 +11,37 @@ bool CGameNetFormAdmin::IsCompressed() const
 
 static void CheckContent(CGameNetFormAdmin::EKind kind, CGameNetPayloadCheck payload)
 {
-    payload.Check(kind <= CGameNetFormAdmin::IdRange);
     switch (kind) {
     case CGameNetFormAdmin::ServerInfo:
     case CGameNetFormAdmin::PlayerInfos:
         return; // read by the records
     case CGameNetFormAdmin::PlayerLeft:
         payload.Skip(1);
-        break;
+        return payload.End();
     case CGameNetFormAdmin::Message:
         payload.Texts(2, 1024);
-        break;
+        return payload.End();
     case CGameNetFormAdmin::Play:
     case CGameNetFormAdmin::IdRangeRequest:
-        break;
+        return payload.End();
     case CGameNetFormAdmin::Chat: {
         payload.Skip(8);
         const u8 count = payload.Nat8();
         payload.Texts(count, 0x10000);
-        break;
+        return payload.End();
     }
     case CGameNetFormAdmin::Bill:
         payload.Skip(12);
         payload.Texts(3, 1024);
-        break;
+        return payload.End();
     case CGameNetFormAdmin::BillAnswer:
         payload.Skip(12);
-        break;
+        return payload.End();
     case CGameNetFormAdmin::IdRange:
         payload.Skip(2);
-        break;
+        return payload.End();
     }
-    payload.End();
+    payload.Check(false); // an unknown kind
 }
 
 void CGameNetFormAdmin::ArchiveFields(SNetFormCursor& fields)

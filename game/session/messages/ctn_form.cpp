@@ -21,41 +21,40 @@ bool CGameCtnNetForm::IsCompressed() const
 static void CheckContent(CGameCtnNetForm::EKind kind, CGameNetPayloadCheck payload)
 {
     constexpr u32 kChecksum = 32, kDigest = 16;
-    payload.Check(CGameCtnNetForm::MapRequest <= kind && kind <= CGameCtnNetForm::Vehicles);
     switch (kind) {
     case CGameCtnNetForm::MapRequest:
         payload.Id();
-        break;
-    case CGameCtnNetForm::MapFile: {
-        if (!payload.Id()) break;
-        const u32 size = payload.Nat32();
-        payload.Check(size <= CGameCtnNetForm::kMaxMapFile);
-        payload.Skip(size);
-        break;
-    }
+        return payload.End();
+    case CGameCtnNetForm::MapFile:
+        if (payload.Id()) {
+            const u32 size = payload.Nat32();
+            payload.Check(size <= CGameCtnNetForm::kMaxMapFile);
+            payload.Skip(size);
+        }
+        return payload.End();
     case CGameCtnNetForm::SeatRequest:
         payload.Skip(sizeof(u32) + kDigest);
-        break;
+        return payload.End();
     case CGameCtnNetForm::SeatAnswer:
     case CGameCtnNetForm::RefereeAnswer:
         payload.Skip(2);
-        break;
+        return payload.End();
     case CGameCtnNetForm::RefereeLeft:
         payload.Skip(1);
-        break;
+        return payload.End();
     case CGameCtnNetForm::ValidationSeed:
         payload.Skip(4);
-        break;
+        return payload.End();
     case CGameCtnNetForm::MapResources:
     case CGameCtnNetForm::Vehicles:
         return; // as long as it takes
     case CGameCtnNetForm::DecorationChecksum:
         for (int i = 0; i < 2; ++i) payload.Check(payload.Id());
         payload.Skip(kChecksum);
-        break;
+        return payload.End();
     case CGameCtnNetForm::RefereeRequest:
         payload.Skip(kDigest);
-        break;
+        return payload.End();
     case CGameCtnNetForm::ForcedMods: {
         constexpr u32 kMaxMods = 16;
         payload.Skip(sizeof(u32));
@@ -65,27 +64,27 @@ static void CheckContent(CGameCtnNetForm::EKind kind, CGameNetPayloadCheck paylo
             payload.Texts(1, 128);
             payload.FileRef();
         }
-        break;
+        return payload.End();
     }
     case CGameCtnNetForm::Notice: {
         const u8 notice = payload.Nat8();
         payload.Check(1 <= notice && notice <= 20);
         payload.Skip(1);
         payload.Texts(3, 1024);
-        break;
+        return payload.End();
     }
     case CGameCtnNetForm::ForcedMusic:
         payload.Skip(sizeof(u32));
         payload.FileRef();
-        break;
+        return payload.End();
     case CGameCtnNetForm::PlayerSetting: {
         const u16 setting = payload.Nat16();
         payload.Check(1 <= setting && setting <= 3);
         payload.Skip(4);
-        break;
+        return payload.End();
     }
     }
-    payload.End();
+    payload.Check(false); // an unknown kind
 }
 
 void CGameCtnNetForm::ArchiveFields(SNetFormCursor& fields)
