@@ -1,6 +1,7 @@
 #include "core/class_registry.h"
 #include "core/compress.h"
 #include "core/text/format.h"
+#include "system/config/config.h"
 #include "tests/fixtures.h"
 #include "tests/sources.h"
 
@@ -15,6 +16,7 @@ static std::vector<u8> StoreNew(const CMwClassInfo& info, bool isForEditors)
         info.IsKindOf(ClassIdOf<CGameCtnBlockInfo>))
         nod->OnArchiveRead(); // loaded ones always have a mood, parameters, or the slots of their kind
     nod->OnCreate();
+    if (info.ClassId == ClassIdOf<CSystemConfig>) static_cast<CSystemConfig&>(*nod).Language = "en"; // not the host's
     return isForEditors ? SaveFile(*nod, 0) : Save(*nod);
 }
 
@@ -45,8 +47,12 @@ TEST(StoredForms, AreThoseThatFilesHaveAlready)
         if (!info->Factory || std::string_view(info->Name).starts_with("CTest")) continue;
         const CFastString form = DescribeForm(*info);
         file << info->Name << ' ' << form << '\n';
-        EXPECT_EQ(known[info->Name], form) << info->Name << " is stored in another way. Files of yesterday cannot be "
-                                           << "read if a chunk of theirs has changed: new fields belong into a new "
-                                           << "one. If that is so: cp " << made << ' ' << table;
+        EXPECT_EQ(known[info->Name], form) << info->Name << " is stored in another way. Files have its chunks already, "
+                                           << "so a new field needs a new chunk. Where it has one, or the class is "
+                                           << "new: cp " << made << ' ' << table;
+        known.erase(info->Name);
     }
+    for (const auto& [name, form] : known)
+        ADD_FAILURE() << name << " cannot be created any more, nor read from files. If that is meant: cp " << made
+                      << ' ' << table;
 }
