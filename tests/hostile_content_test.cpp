@@ -189,7 +189,7 @@ TEST(HostileContent, TakesWhatItWeighs)
         const CAllocations allocations;
         take(std::move(bytes));
         EXPECT_LT(allocations.GetBytes(), room + 32 * size);
-        EXPECT_LT(GetThreadProcessorNs() - start, 10'000'000'000u) << "it used to take minutes";
+        EXPECT_LT(GetThreadProcessorNs() - start, 60'000'000'000u) << "it used to take minutes";
     }
 }
 

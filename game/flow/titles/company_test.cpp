@@ -817,9 +817,14 @@ struct SMaker : SCompany {
         };
     }
     static CSystemFids& User() { return *CSystemEngine::s_Instance->GetUserFolder(); }
+    static float GetRadius(u32 vertexCount) { return float(vertexCount) / 100; } // of what is touched of a model
     static CMwNodRef<CPlugSolid> SaveSolid(const CFastStringInt& path, u32 vertexCount, CSystemFids& folder)
     {
-        CSystemArchiveNod::SaveNodToFile(path, *SStagedEnvironment::MakeSolid(vertexCount), &folder);
+        const CMwNodRef<CPlugSolid> solid = SStagedEnvironment::MakeSolid(vertexCount);
+        const auto touched = std::make_shared<GmSurfSphere>();
+        touched->Radius = GetRadius(vertexCount);
+        solid->GetTree()->Surface->SetGmSurf(touched);
+        CSystemArchiveNod::SaveNodToFile(path, *solid, &folder);
         return LoadNodRefFromFid<CPlugSolid>(*folder.GetFidByPath(path));
     }
     static CSystemPackDesc* GetContent(const CFastStringInt& path)
@@ -925,6 +930,13 @@ struct SMaker : SCompany {
                    ? size_t(std::ranges::count_if(CollectFilesOfModel(*model->Fid, &missing), isTexture))
                    : 0;
     }
+    static void ExpectTouchedAsSeen(const CPlugTree& tree)
+    {
+        const GmSurf* const surface = tree.Surface ? tree.Surface->GetGmSurf() : nullptr;
+        if (surface && surface->Type == EGmSurfType::Sphere)
+            EXPECT_EQ(static_cast<const GmSurfSphere*>(surface)->Radius, GetRadius(Count(tree)));
+        for (const auto& child : tree.GetChilds()) ExpectTouchedAsSeen(*child);
+    }
     // All that somebody has made, in the order of its names.
     CFastString See() const
     {
@@ -935,7 +947,9 @@ struct SMaker : SCompany {
             seen.insert(Format("%s %u", ident.Id.GetText().c_str(), mobil ? Count(*mobil->GetTree()) : 0));
         };
         for (const auto& item : map->AnchoredObjects) {
-            add(item->Identifier, Game->GameScene->Stage->GetItemMobil(*item));
+            const CSceneMobil* const mobil = Game->GameScene->Stage->GetItemMobil(*item);
+            add(item->Identifier, mobil);
+            if (mobil) ExpectTouchedAsSeen(*mobil->GetTree());
             if (CountTextures(item->Identifier)) seen.insert(item->Identifier.Id.GetText() + " in colours");
         }
         for (const auto& block : map->Blocks)
