@@ -150,8 +150,7 @@ void NoteLeftOut(const CFbxScene& scene)
         Note(Format("All is %.3g times too %s, as its unit is %g cm: export in metres.",
                     unit < 100 ? 100 / unit : unit / 100, unit < 100 ? "large" : "small", unit) +
              " In Blender's export, \"Apply Scalings\" has to be \"FBX Units Scale\", \"Apply Unit\" off, and "
-             "\"Scale\" the "
-             "\"Unit Scale\" of the scene, which is mostly 1.");
+             "\"Scale\" the \"Unit Scale\" of the scene, which is mostly 1.");
     if (scene.GetSetting("UpAxis", 1) != 1) Note("It lies on its side: export with y up.");
 }
 

@@ -96,7 +96,6 @@ xmlrpc_value* Answer(xmlrpc_env* fault, const CFastString& refusal)
     return nullptr;
 }
 
-// Passwords are not to be guessed: each wrong one costs time, also who connects anew, and the owner reads of it.
 CFastString GetAddress(const SRpcUser& caller) { return caller.Origin.substr(0, caller.Origin.find(':')); }
 
 bool HasGuessed(const SRpcUser& caller)
@@ -107,6 +106,7 @@ bool HasGuessed(const SRpcUser& caller)
     return s_Server->WrongLogins.contains(GetAddress(caller));
 }
 
+// Passwords are not to be guessed: each wrong one costs time, also who connects anew, and the owner reads of it.
 xmlrpc_value* Authenticate(xmlrpc_env* fault, xmlrpc_value* parameters, SRpcUser& caller)
 {
     CFastString login, password, refusal;
