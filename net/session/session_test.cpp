@@ -169,11 +169,12 @@ TEST_F(NetSession, WhoWasSlowStillUsesDatagrams)
 {
     StartServer();
     const CTestClient& client = Join();
-    const auto isTesting = [&] {
-        return StateOf(client) == CNetConnection::TestingUdp && client.GetMainConnection()->DisconnectDeadline != 0;
+    const auto hasBegunTest = [&] { // a long frame receives twice: he may have finished it, too
+        return StateOf(client) == CNetConnection::Connected ||
+               (StateOf(client) == CNetConnection::TestingUdp && client.GetMainConnection()->DisconnectDeadline != 0);
     };
-    for (int i = 0; i < 100 && !isTesting(); ++i) Run(1);
-    ASSERT_TRUE(isTesting());
+    for (int i = 0; i < 100 && !hasBegunTest(); ++i) Run(1);
+    ASSERT_TRUE(hasBegunTest());
     Core->SetFixedStep(true, 5000);
     Run(1);
     Core->SetFixedStep(true, 10);
