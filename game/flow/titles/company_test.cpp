@@ -283,8 +283,11 @@ struct SCompany : STitleGame {
     }
     void OpenMenu()
     {
-        Press(SDL_SCANCODE_ESCAPE);
-        ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
+        const auto opens = [&] {
+            Press(SDL_SCANCODE_ESCAPE);
+            return RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); }, 300);
+        };
+        ASSERT_TRUE(opens() || opens()) << GetState(); // the first key may only end the loading screen
     }
     void QuitServer()
     {
@@ -753,11 +756,7 @@ void JoinOnline(u16 port, int host, const CRsaKey& masterKey)
     ASSERT_TRUE(game.Plays("ann")) << game.GetState();
     game.Own.Server.Answers["AddFavourite"] = "<c/>";
     game.Own.Server.TakeAsked();
-    const auto opensMenu = [&] { // the first key only ends the loading screen
-        game.Press(SDL_SCANCODE_ESCAPE);
-        return bool(game.Game->Menus->Dialogs->GetCurrentFrame());
-    };
-    ASSERT_TRUE(game.RunUntil(opensMenu, 5)) << game.GetState();
+    game.OpenMenu();
     game.Game->Menus->RunAction("DialogInGameMenu_SwitchFavourite");
     const auto& server = static_cast<const CGameCtnNetwork&>(*game.Game->Network).GetCtnServerInfo();
     EXPECT_TRUE(game.RunUntil([&] { return server.IsFavourite; })) << game.GetState();
@@ -977,13 +976,10 @@ struct SMaker : SCompany {
         for (const CFastString& each : seen) text += each + ", ";
         return text;
     }
-    // From the menu of the game, whose first key may only end the loading screen.
+    // From the menu of the game.
     void Keep(const char* action, const char* answer)
     {
-        const auto opensMenu = [&] {
-            return Press(SDL_SCANCODE_ESCAPE), bool(Game->Menus->Dialogs->GetCurrentFrame());
-        };
-        ASSERT_TRUE(RunUntil(opensMenu, 5)) << GetState();
+        OpenMenu();
         Game->Menus->RunAction(action);
         const auto isDone = [&] {
             if (GetDialog() == "FrameDialogSaveAs") {
@@ -1285,7 +1281,6 @@ void JoinPlayers(u16 port, const SPlayer::FProfile& profile, int host, bool isLa
         game.JoinServer();
         ASSERT_TRUE(game.IsPlayedBy(3)) << game.GetState();
         game.Frames(100);
-        game.Press(SDL_SCANCODE_ESCAPE); // ends the loading screen
         game.OpenMenu();
         game.Game->Menus->Answer(kInGameVoteNextMap);
         ASSERT_TRUE(game.RunUntil([&] { return game.GetDialog() == "FrameAskYesNo"; }, 300)) << game.GetState();
