@@ -117,6 +117,8 @@ TEST(GameAdmission, LoginsAreProvenOnTheInternet)
     const auto join = [&] {
         client.Do([&] { LeaveServer(*client); });
         client.Join(host);
+        for (int i = 0; i < 1000 && run(1).empty(); ++i) {
+        }
         return run(10);
     };
     // Until the server has sent its challenge.

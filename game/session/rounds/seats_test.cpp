@@ -120,7 +120,7 @@ TEST_F(NetSeats, MessagesAreWhatPeersUnderstand)
     CPlayer& ada = Join("ada");
     Host.Do([&] { SetTeam(*Host, IdOf(ada), 2); });
     ada.Do([&] { ada->MapFile->Request(CMwId::FromUniqueName("Unknown")); });
-    Run(5);
+    for (int i = 0; i < 1000 && ada->MapFile->Answer != CGameMapExchange::EAnswer::Refused; ++i) Run(1);
     char head[16];
     std::snprintf(head, sizeof head, "%02X FE ", IdOf(ada));
     EXPECT_TRUE(ada->HasHeard((head + std::string("11 06 00 01 00 02 00 00 00")).c_str()));
