@@ -45,11 +45,10 @@ static CSystemFids& FindUserFolder(const CFastStringInt& name)
 static std::vector<u8> ReadWholeFile(const CSystemFid& fid)
 {
     const CFastStringInt path = FromUtf8(HostPath(fid.GetFullFileName()));
-    const std::unique_ptr<CClassicBuffer> file = fid.OpenForReading();
-    if (!file) Fail(u"Failed to open \"%1\"", path);
-    std::vector<u8> bytes(file->GetSize());
-    if (!file->ReadAll(bytes.data(), u32(bytes.size()))) Fail(u"Failed to read \"%1\"", path);
-    return bytes;
+    if (!fid.OpenForReading()) Fail(u"Failed to open \"%1\"", path);
+    std::optional<std::vector<u8>> bytes = ReadSavedFile(fid);
+    if (!bytes) Fail(u"Failed to read \"%1\"", path);
+    return std::move(*bytes);
 }
 
 // Not what stands in "Temp": another skin that is packed at this moment has its own body there, under the same name.
@@ -114,7 +113,7 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
             if (StringIntEndsWithNoCase(file->FileName, ".solid.kvz")) solid = LoadNodRefFromFid<CPlugSolid>(*file);
         }
         if (solid) CheckCarBody(*solid);
-        const CFastString entry = ToNarrow(file->FileName);
+        const CFastString entry = ToZipName(file->FileName);
         if (!entries.insert(entry).second) Fail(u"Failed to add \"%1\": the zip has a file of that name", fullName);
         if (!zip.AddFile(entry, content.Bytes)) Fail(u"Failed to add \"%1\"", fullName);
     }
