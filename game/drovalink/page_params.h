@@ -4,6 +4,7 @@
 #include "core/nod_link.h"
 #include "game/drovalink/dictionary.h"
 
+class CPageShare;
 class SGameDrovalinkHost;
 
 // Where a page stands, which decides what its links do: SGameDrovalinkPageParams::HttpContext.
@@ -56,4 +57,5 @@ struct SGameDrovalinkPageParams {
     u32 HttpContext = kPageInBrowser;
     u32 Version = 0;
     SDrovalinkDictionary Dictionary = {};
+    std::shared_ptr<CPageShare> Share = {}; // with the other pages of its author; null: it is alone
 };

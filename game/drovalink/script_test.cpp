@@ -258,7 +258,7 @@ TEST_F(PageScripts, OfTwoPagesHaveTheirOwnRequests)
     Run(text, "", { .Url = web.GetUrl() + "/" });
     const CMwNodRef<CGameDrovalinkPage> first = Page;
     Run("Say(\"\" ^ Http.Requests.count ^ Xml.Documents.count);");
-    for (int i = 0; i < 1000 && first->GetHttp().SlotsAvailable != 47; ++i) {
+    for (int i = 0; i < 1000; ++i) {
         first->Update(true);
         Frame();
         PerformWebTransfers(10);
@@ -272,7 +272,7 @@ TEST_F(PageScripts, OfTwoPagesHaveTheirOwnRequests)
     }
     Update();
     EXPECT_EQ(Out(), "00");
-    EXPECT_EQ(Page->GetHttp().SlotsAvailable, 50u);
+    EXPECT_EQ(Member<u32>(Page->GetHttp(), "SlotsAvailable"), 50u);
 }
 
 TEST_F(PageScripts, ReachNoPrivateHostsAndNoForeignCookies)

@@ -9,6 +9,8 @@
 
 #include <gtest/gtest.h>
 
+#include <list>
+
 namespace {
 
 struct SAdmissionCase {
@@ -190,4 +192,34 @@ TEST(GameAdmission, MapsMustNotTakePlayersTooLong)
         CSystemFid* const file = program->GetFidByPath(u":user:\\" + WidenLatin1(name));
         EXPECT_EQ(host->CheckMap(file), size > GameNetTuning.MaxMapSize ? "Map size exceeds the limit." : "");
     }
+}
+
+// Whoever is let in holds a place until he says who he is.
+TEST(GameAdmission, OneStrangerKeepsNobodyOut)
+{
+    CNetMachine<> host("host"), bob("bob");
+    host.Host();
+    std::list<CNetMachine<>> requests;
+    const auto countHeld = [&] {
+        const auto& clients = host->Server->GetClients();
+        return std::ranges::count_if(clients, [](const auto& client) { return InfoOf(*client).OwnsId; });
+    };
+    for (int i = 0; i < 25; ++i) {
+        CNetMachine<>& request = requests.emplace_back("eve");
+        request.Join(host);
+        for (int frame = 0; frame < 100 && request->Client->GetMainConnection() &&
+                            request->Client->GetMainConnection()->State < CNetConnection::Requested;
+             ++frame) {
+            request.Frame();
+            host.Frame();
+        }
+        host.Frame();
+    }
+    EXPECT_LT(countHeld(), 3);
+    bob.Join(host);
+    for (int i = 0; i < 50; ++i) {
+        host.Frame();
+        bob.Frame();
+    }
+    EXPECT_TRUE(bob.Do([&] { return IsInGame(*bob); })) << ToUtf8(bob->ErrorText);
 }

@@ -173,10 +173,32 @@ void CGameNetServer::OnChallengeResponse(CNetRequestData& request, CNetConnectRe
     Answer(player, client, isProven ? nullptr : &refusal);
 }
 
+// Whoever was let in holds an id until his record comes, and it may never come. The latest request of a login counts,
+// and of an address some: players may share one.
+void CGameNetServer::LimitRequests(const CFastString& login, const SNetServerConnection& client)
+{
+    constexpr size_t kMostOfAddress = 8;
+    std::vector<SNetServerConnectionRef> former = GetClients(); // the oldest first
+    std::erase_if(former, [&](const SNetServerConnectionRef& each) {
+        const bool isProven = IsPlayingOnInternet(m_Session) && InfoOf(*each).Login == login;
+        return !InfoOf(*each).OwnsId || !(isProven || each->Peer.Ip == client.Peer.Ip);
+    });
+    size_t left = former.size();
+    for (const SNetServerConnectionRef& each : former) {
+        SGameConnectionInfo& info = InfoOf(*each);
+        if (info.Login != login && left < kMostOfAddress) continue;
+        --left;
+        PlayerIds.ReleaseId(std::exchange(info.PlayerId, SNetPlayerIdPool::kNone));
+        info.OwnsId = false;
+        DisconnectClient(*each);
+    }
+}
+
 // Who comes back has his former id, if it is free.
 void CGameNetServer::Answer(const SGameRequestData& request, SNetServerConnection& client, const CFastString* refusal)
 {
     const CFastString login = NormalizeLogin(request.Login, false);
+    if (!refusal) LimitRequests(login, client);
     const auto answer = std::make_shared<SGameAnswerData>();
     answer->Token = client.Connection->ConnectionId;
     answer->ExeBuild = CSystemEngine::kBuildDate;
@@ -227,7 +249,8 @@ void CGameNetServer::OnDisconnected(SNetServerConnection& client, const CFastStr
     }();
     std::erase(Players, held);
     if (m_Session.FileTransfer) m_Session.FileTransfer->OnConnectionClosed(*client.Connection);
-    if (held && m_Session.IsServer) OnPlayerConnectionClosed(m_Session, InfoOf(client).PlayerId);
+    const u8 id = InfoOf(client).PlayerId;
+    if (held && m_Session.IsServer && id != SNetPlayerIdPool::kNone) OnPlayerConnectionClosed(m_Session, id);
 }
 
 void CGameNetServer::HandleForm(CNetNod& form, SNetServerConnection& client)
@@ -251,11 +274,9 @@ void CGameNetServer::HandleForm(CNetNod& form, SNetServerConnection& client)
 // They take the server's time: whoever asks for more than a program of his would is sent away.
 bool CGameNetServer::RunRemoteCall(SNetServerConnection& client, const CFastString& request, CFastString* response)
 {
-    constexpr u32 kMostBytes = 0x10000, kMostPerSecond = 10;
+    constexpr u32 kMostBytes = 0x10000;
     SGameConnectionInfo& info = InfoOf(client);
-    const u32 second = GetNow() / 1000;
-    if (std::exchange(info.CallSecond, second) != second) info.CallCount = 0;
-    if (request.size() > kMostBytes || ++info.CallCount > kMostPerSecond)
+    if (request.size() > kMostBytes || !info.Calls.Take(GetNow()))
         throw CClassicBufferException{ 0, u"Too many remote calls" };
     return RpcProcessRequest(request, response, info.Caller);
 }

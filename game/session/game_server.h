@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/pace.h"
 #include "game/players/player_ids.h"
 #include "game/session/handshake.h"
 #include "net/remote/remote_control.h"
@@ -25,9 +26,10 @@ struct SGameConnectionInfo : SNetServerConnection::SData {
     SSha256 PlayerUid = {};
     std::vector<u8> Challenge; // that he has to sign
     SRpcUser Caller{ .Level = kRpcPlayer };
-    u32 CallSecond = 0xFFFFFFFF, CallCount = 0; // of his remote calls
-    std::optional<CMwId> WantedMap;             // that he has asked for
-    std::weak_ptr<void> LongAnswer;             // on its way to him
+    CPace Calls{ 10, 10 };          // remote ones
+    CPace Chat{ 10, 2 };            // lines; nobody types faster
+    std::optional<CMwId> WantedMap; // that he has asked for
+    std::weak_ptr<void> LongAnswer; // on its way to him
 };
 inline SGameConnectionInfo& InfoOf(const SNetServerConnection& client)
 {
@@ -65,6 +67,7 @@ private:
     bool RunRemoteCall(SNetServerConnection& client, const CFastString& request, CFastString* response);
     void Answer(const SGameRequestData& request, SNetServerConnection& client, const CFastString* refusal);
     void LimitStrangers(SNetServerConnection& client);
+    void LimitRequests(const CFastString& login, const SNetServerConnection& client);
     void AnswerInfoRequest(u32 time, SNetServerConnection& client);
 
     CGameNetwork& m_Session;

@@ -80,7 +80,8 @@ void CSystemPackManager::SetCacheFolder(CSystemFids* folder, u64 maxBytes)
 
 u32 CSystemPackManager::GetMaxFileSize() const
 {
-    return m_CacheMaxBytes == 0 ? 0xFFFFFFFF : u32(std::min<u64>(m_CacheMaxBytes, 0xFFFFFFFF));
+    constexpr u64 kParts = 8; // of the cache: a single file never drives all others out
+    return m_CacheMaxBytes == 0 ? 0xFFFFFFFF : u32(std::min<u64>(m_CacheMaxBytes / kParts, 0xFFFFFFFF));
 }
 
 static u64 SumSizes(std::span<CSystemFid* const> fids)

@@ -40,7 +40,7 @@ void CSystemPackDesc::SetFid(CSystemFid* fid)
     if (fid == GetFid()) return;
     m_Container = nullptr;
     m_Fid.SetNod(fid);
-    if (m_Manager) m_Manager->NoteFid(*this);
+    if (m_Manager) m_Manager->m_ByFid.Set(*this, fid);
     Folder = m_Fid ? m_Fid->Folder : nullptr;
     m_FileTime = fid ? GetFileChangeTime(fid->GetFullFileName()) : 0;
 }
@@ -56,11 +56,16 @@ void CSystemPackDesc::MarkUsed()
     NoteChange();
 }
 
+void CSystemPackDesc::SetName(CFastStringInt name)
+{
+    Name = std::move(name);
+    if (m_Manager) m_Manager->m_ByName.Set(*this, Name);
+}
+
 void CSystemPackDesc::SetChecksum(const SSha256& checksum)
 {
-    if (m_Manager) m_Manager->ForgetChecksum(*this);
     Checksum = checksum;
-    if (m_Manager) m_Manager->m_DescsOfChecksums.emplace(checksum, this);
+    if (m_Manager) m_Manager->m_ByChecksum.Set(*this, checksum);
     NoteChange();
 }
 

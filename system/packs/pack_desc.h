@@ -16,6 +16,7 @@ class CSystemPackDesc : public CMwNod {
     void SetFid(CSystemFid* fid);
     CSystemFid* GetFid() const { return m_Fid.Get(); } // null when the file is not here
     bool IsReady() const { return m_Fid && IsValid; }
+    void SetName(CFastStringInt name);
     void SetChecksum(const SSha256& checksum);
     const SSha256& TakeChecksum(); // that others know it by. Of a file in an archive nobody has it before he asks
     bool WasReplaced() const;      // its file, since the checksum was taken
@@ -43,7 +44,7 @@ class CSystemPackDesc : public CMwNod {
     static CFastString ChecksumToText(const SSha256& checksum); // with "0x"
 
     SPackedDateTime LastUse;
-    CFastStringInt Name; // below the standard folders
+    CFastStringInt Name; // below the standard folders; changed by SetName
     CFastString Url;
     bool IsUrlOfNeighbour = false;    // who named it is in a private network himself, and may name others there
     SSha256 Checksum = {};            // zeros: not known
@@ -71,6 +72,7 @@ private:
     void OnFidEnds(CMwNod*) { m_Container = nullptr; } // the content may come back
 
     CSystemPackManager* m_Manager = nullptr; // that lists it
+    u32 m_Number = 0;                        // of those that it has ever listed
     u64 m_FileTime = 0;                      // when the file of the checksum was written
     CMwNodWatch<CSystemFid> m_Fid{ MwBind<&CSystemPackDesc::OnFidEnds, CMwNod*>(*this) };
     CMwNodRef<CMwNod> m_Container;

@@ -2,13 +2,13 @@
 
 #include "core/archive.h"
 #include "core/nod_link.h"
+#include "platform/text.h"
+#include "system/packs/desc_index.h"
 #include "system/packs/pack_desc.h"
 #include "system/std_folders.h"
 
 #include <functional>
-#include <map>
 #include <optional>
-#include <unordered_map>
 
 class TiXmlElement;
 
@@ -49,7 +49,9 @@ class CSystemPackManager : public CMwNod {
 
     bool RemovePackDesc(CSystemPackDesc& desc); // false while it is in use or held
     bool RemovePackDescsOfFid(const CSystemFid& fid);
-    void RemovePackDescsWithoutFile();
+    // Of those that came after so many others. Who is held stays.
+    void RemovePackDescsWithoutFile(u32 after = 0);
+    u32 GetCreatedCount() const { return m_CreatedCount; } // ever
     void ClearPackDescs();
 
     // Names are separated by ';': the first that a content's archive holds, or without a content the file tree. After
@@ -73,7 +75,7 @@ class CSystemPackManager : public CMwNod {
     void SetCacheFolder(CSystemFids* folder, u64 maxBytes);
     void SetCacheMaxBytes(u64 maxBytes) { m_CacheMaxBytes = maxBytes; }
     u64 GetCacheMaxBytes() const { return m_CacheMaxBytes; }
-    u32 GetMaxFileSize() const;                 // of others: what the cache could not hold is no content
+    u32 GetMaxFileSize() const;                 // of others
     u64 GetCacheSize();                         // in bytes: at least what its files take
     void NoteCacheFile(const CSystemFid& file); // that has come; of other folders none counts
     void LoadCache();
@@ -112,13 +114,17 @@ private:
     friend CSystemPackDesc;
     CSystemPackDesc& CreatePackDesc(const SSha256& checksum, std::u16string_view name, CSystemFid* fid,
                                     const SPackedDateTime* lastUse);
-    void NoteFid(CSystemPackDesc& desc); // it has another one
-    void ForgetFid(const CSystemPackDesc& desc);
-    void ForgetChecksum(const CSystemPackDesc& desc);
-    // There may be thousands. A file may have gone since: what is found is compared.
-    std::unordered_multimap<const CSystemFid*, CSystemPackDesc*> m_DescsOfFids;
-    std::unordered_map<const CSystemPackDesc*, const CSystemFid*> m_FidsOfDescs;
-    std::multimap<SSha256, CSystemPackDesc*> m_DescsOfChecksums; // others choose them: no hash would be even
+    CSystemPackDesc* FindAlike(const SSha256& checksum, std::u16string_view name, const CSystemFid* fid) const;
+    CSystemPackDesc* FindUnknown(std::u16string_view name) const;
+    bool LetGo(CSystemPackDesc& desc);
+    struct SIsNameLess {
+        using is_transparent = void;
+        bool operator()(std::u16string_view a, std::u16string_view b) const { return CompareNoCase(a, b) < 0; }
+    };
+    CPackDescIndex<const CSystemFid*> m_ByFid; // one may have gone since: what is found is compared
+    CPackDescIndex<SSha256> m_ByChecksum;
+    CPackDescIndex<CFastStringInt, SIsNameLess> m_ByName;
+    u32 m_CreatedCount = 0;
 
     struct SPackRequest {
         CSystemPackDesc* PackDesc;

@@ -1,5 +1,6 @@
 #include "system/packs/pack_manager.h"
 
+#include "platform/processor_time.h"
 #include "system/archive_nod.h"
 #include "system/packs/shown_content.h"
 #include "tests/installation.h"
@@ -327,4 +328,25 @@ TEST_F(PackManager, ReferencesReachWhatPlayersShareAndNothingElse)
         ASSERT_TRUE(read);
         EXPECT_EQ(read->GetFid() != nullptr, isShared) << ToUtf8(name);
     }
+}
+
+// A host may name any number of files that a map is said to need.
+TEST_F(PackManager, AnyNumberOfNamesIsFoundAtOnce)
+{
+    const auto ask = [&](const auto& getChecksum, const auto& getName) {
+        const u64 start = GetThreadProcessorNs();
+        for (int i = 0; i < 30'000; ++i) Manager->GetOrCreatePackDesc(getChecksum(i), getName(i));
+        EXPECT_LT(GetThreadProcessorNs() - start, 5'000'000'000u) << "it used to take minutes";
+    };
+    const auto none = [](int) { return SSha256(); };
+    const auto makeChecksum = [](int i) { return SSha256{ u8(i), u8(i >> 8), 1 }; };
+    const auto makeName = [](int i) { return u"Maps\\" + Widen(std::to_string(i)); };
+    ask(none, makeName);
+    ask(makeChecksum, [](int) { return u"Maps\\a"; });
+    ask(none, [](int) { return u"Maps\\A"; });
+    ask([](int) { return SSha256{ 9, 9, 9 }; }, makeName);
+    const u64 start = GetThreadProcessorNs();
+    Manager->RemovePackDescsWithoutFile();
+    EXPECT_LT(GetThreadProcessorNs() - start, 10'000'000'000u);
+    EXPECT_TRUE(Manager->PackDescs.empty());
 }

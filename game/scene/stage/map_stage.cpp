@@ -311,19 +311,29 @@ void CMapStage::AddAnchoredObjects()
             AddAnchoredObjectMobil(*item);
 }
 
+// What the file of an item may hold is limited, but each of its places on a map has all of that for itself.
+bool CMapStage::HasRoomForItem()
+{
+    if (m_PartsLeft > 0) return true;
+    if (!std::exchange(m_IsFull, true)) Log("[Map] It has more items than fit: the last ones are not seen.");
+    return false;
+}
+
 void CMapStage::AddAnchoredObjectMobil(CGameCtnAnchoredObject& item)
 {
     constexpr u32 kItem = 2;
     if (!item.ObjectInfo || m_Items.contains(&item)) return;
     const CGameCtnObjectInfo& info = *item.ObjectInfo;
     const GmIso4 location = item.GetLocation();
+    const bool hasRoom = HasRoomForItem();
     SItem shown;
-    if (!CPlugEngine::s_NoGraphics) {
+    if (!CPlugEngine::s_NoGraphics && hasRoom) {
         const bool isOrnament = IsOrnamentType(info.ObjectInfoType);
         const bool castsShadow = isOrnament && m_Map->Collection->BlocksShadow > EBlocksShadow::AllButLandscape;
-        if (const CMwNodRef<CSceneMobil> mobil = BuildObjectInfoMobil(info)) {
+        if (const CMwNodRef<CSceneMobil> mobil = BuildObjectInfoMobil(info); mobil && mobil->GetTree()) {
             if (!isOrnament) mobil->Item->SetVisionStatic(false);
             shown.Shown = AddMobilToScene(*mobil, location, castsShadow, false);
+            shown.PartCount += s64(mobil->GetTree()->GetHierarchy().size());
         }
     }
 
@@ -333,7 +343,8 @@ void CMapStage::AddAnchoredObjectMobil(CGameCtnAnchoredObject& item)
         model = animated.Surface.Get();
         if (animated.AnimFile) TakeAnimations(animated.AnimFile);
         const float yaw = GmQuat().SetFromMat3(location).GetEuler().x;
-        for (SPlugAnimPhasedClipRef part : animated.AnimPlacements) {
+        const std::span placements(animated.AnimPlacements);
+        for (SPlugAnimPhasedClipRef part : placements.first(hasRoom ? placements.size() : 0)) {
             part.Position.MultIso4(location);
             part.Angle = std::remainder(part.Angle + yaw, 2 * kPi);
             shown.AnimatedParts.push_back(part);
@@ -342,12 +353,17 @@ void CMapStage::AddAnchoredObjectMobil(CGameCtnAnchoredObject& item)
     if (model && model->IsKindOf(ClassIdOf<CPlugSurface>))
         shown.Shown.CollItem = AddCollItem(static_cast<const CPlugSurface&>(*model).ShareGmSurf(), kItem, nullptr,
                                            kSceneryGroup, location);
+    shown.PartCount += s64(shown.AnimatedParts.size());
+    m_PartsLeft -= shown.PartCount;
     m_Items.emplace(&item, std::move(shown));
 }
 
 void CMapStage::RemoveAnchoredObjectMobil(const CGameCtnAnchoredObject& item)
 {
-    if (const auto shown = m_Items.extract(&item)) RemoveMobilFromScene(shown.mapped().Shown);
+    const auto shown = m_Items.extract(&item);
+    if (!shown) return;
+    m_PartsLeft += shown.mapped().PartCount;
+    RemoveMobilFromScene(shown.mapped().Shown);
 }
 
 const CSceneMobil* CMapStage::GetItemMobil(const CGameCtnAnchoredObject& item) const

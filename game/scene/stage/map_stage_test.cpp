@@ -226,3 +226,20 @@ TEST_F(MapStage, UnseenItemsAreTouched)
     EXPECT_EQ(Count().Surfaces, before + 1);
     EXPECT_EQ(Game->Stage->GetAnimatedParts().size(), 1u);
 }
+
+// A small file may hold many, and a map have it at any number of places.
+TEST_F(MapStage, HoldsSoManyPartsOfItems)
+{
+    const CLogCapture log;
+    auto& placements = static_cast<CPlugMapObjectPhyModel&>(*Lamp->PhyModel).AnimPlacements;
+    placements.assign(10'000, placements[0]);
+    std::vector<CGameCtnAnchoredObject*> lamps;
+    for (int i = 0; i < 100; ++i) lamps.push_back(&AddLamp({}, 0));
+    EXPECT_TRUE(Game->Stage->GetItemMobil(*lamps[40]));
+    EXPECT_FALSE(Game->Stage->GetItemMobil(*lamps.back()));
+    EXPECT_LT(Game->Stage->GetAnimatedParts().size(), 600'000u);
+    EXPECT_EQ(log.Text, "[Map] It has more items than fit: the last ones are not seen.\n");
+    Game->Stage->RemoveAnchoredObjectMobil(*lamps[0]);
+    Game->Stage->RemoveAnchoredObjectMobil(*lamps[1]);
+    EXPECT_TRUE(Game->Stage->GetItemMobil(AddLamp({}, 0)));
+}
