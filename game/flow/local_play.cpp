@@ -204,9 +204,9 @@ CMwRoutineOf<FMap> PrepareMap(CGameCtnApp& app, CGameFlow::SPlaylistPlace& place
     const CGameDrovaTitle* const title = app.Game.Title.Get();
     if (app.IsEditorSimple && IsEditMode(kind) && title && !title->EditorSimpleChallengeFids.empty())
         co_return co_await MakeMapFromTemplate(app, title->EditorSimpleChallengeFids);
+    app.IsEditorSimple = false; // it offers only what such a map has in stock
     const FMap map = CreateNewChallenge(app, flow.NewMapChapter->CollectionId);
-    const bool asksForMood = IsEditMode(kind) && !app.IsEditorSimple;
-    co_return !asksForMood || co_await ChooseChallengeMood(app, map) ? map : nullptr;
+    co_return !IsEditMode(kind) || co_await ChooseChallengeMood(app, map) ? map : nullptr;
 }
 
 // A map of a campaign is followed by those after it, where a script rules them all.

@@ -153,7 +153,6 @@ void CGameCtnApp::CreateChallengeScene()
     CMapStage& stage = *GameScene->Stage;
     stage.AddAnchoredObjects();
     stage.UpdateChallengeBlockMobils();
-    BuildWaterGrid(*map, *GameScene);
     stage.LoadChallengeDecals();
     stage.OffZoneMesh = BuildChallengeOffZone(*GameScene, *map, Resources.Get());
     SetUpMovingDecals(*scene, *map, stage);

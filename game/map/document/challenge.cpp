@@ -528,7 +528,10 @@ void CGameCtnChallenge::LoadCustomMusic(const SGameCtnMapOverrides& overrides)
 {
     CSystemPackDesc* const music = GetMusicPack(overrides);
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    if (!music || !packs || CustomMusic || IsCustomContentRefused(*music)) return;
+    if (CustomMusic && music && music == m_LoadedMusic.Get()) return;
+    CustomMusic = {};
+    m_LoadedMusic = music;
+    if (!music || !packs || IsCustomContentRefused(*music)) return;
     CustomMusicChanged = false;
     CSystemFid* const file =
         packs->RequestFid(music, ".", ClassIdOf<CPlugFileSnd>, CurrentGame().DefaultMusic.Get(), this);
@@ -542,6 +545,7 @@ void CGameCtnChallenge::LoadCustomMusic(const SGameCtnMapOverrides& overrides)
 void CGameCtnChallenge::OnFidReplaced(CSystemFid& old, CSystemFid& fid)
 {
     if (!CustomMusic || &old == &fid) return;
+    if (CustomMusic->PlugFile && CustomMusic->PlugFile->Fid != &old) return; // that of a former song
     const CMwNodRef<CPlugFileSnd> file = LoadNodRefFromFid<CPlugFileSnd>(fid);
     if (!file) return;
     CustomMusic->PlugFile = file;

@@ -102,6 +102,11 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool IsModified = false;       // since it was loaded or saved
     bool IsCourseModified = false; // likewise: what was driven on it until then says nothing about it now
     SSha256 FileDigest = {};       // of the file that it came from; zeros: none
+    struct SCopy {
+        CMwNodLink<CSystemFid> File;
+        CMwId Id;
+    };
+    std::vector<SCopy> Copies; // files that hold the same course, each under an id of its own
 
     // What stands on it. Null for blocks that are not there.
     CGameCtnBlock* GetFirstStartBlock() const; // laps also end there
@@ -259,6 +264,7 @@ private:
         u64 LightMapKey = 0;
         CFastString MoodName;
     } m_Stored;
+    CMwNodLink<CSystemPackDesc> m_LoadedMusic; // from which CustomMusic comes
     const std::shared_ptr<SScriptTraitsSet> m_ScriptTraits;
 };
 

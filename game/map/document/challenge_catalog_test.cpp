@@ -228,6 +228,23 @@ TEST_F(MapAndCatalogue, RefusedMusicIsNotPlayed)
     }
 }
 
+TEST_F(MapAndCatalogue, AnotherSongTakesThePlaceOfTheFirst)
+{
+    CurrentGame().DefaultMusic = &Files->GetDataFolder()->AddFid(u"Usual.ogg");
+    const auto map = NewMap({});
+    const auto load = [&](const char16_t* song) {
+        map->CustomMusicPackDesc = song ? &CSystemPackManager::s_Instance->GetPackDescForNameAndUrl(song, {}) : nullptr;
+        map->LoadCustomMusic();
+        return map->CustomMusic;
+    };
+    const CMwNodRef<CPlugMusic> first = load(u"Media\\A.ogg");
+    ASSERT_TRUE(first);
+    EXPECT_EQ(load(u"Media\\A.ogg"), first) << "it plays on";
+    const CMwNodRef<CPlugMusic> second = load(u"Media\\B.ogg");
+    EXPECT_TRUE(second && second != first);
+    EXPECT_FALSE(load(nullptr));
+}
+
 // Cut scenes move with the blocks of an old map.
 TEST_F(MapAndCatalogue, TriggersOfOldMapsMove)
 {

@@ -83,6 +83,7 @@ void CMapStage::UpdateChallengeBlockMobils()
     if (std::exchange(m_HaveColoursChanged, false) || m_HasColours) UpdateBases();
     if (auto* const decals = m_Game.GetScene()->GetManager<CSceneDecalsManager>()) decals->DrawSync();
     BuildBlockVisVolumes(m_Game, *m_Map, false);
+    BuildWaterGrid(*m_Map, m_Game); // there may be new lakes
 }
 
 static bool SetColour(CSceneMobil& mobil, u32 colour)

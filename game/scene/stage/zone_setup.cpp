@@ -162,9 +162,7 @@ static void SetUpWater(CHmsZone& zone, const CGameCtnChallenge& map)
 
 static void SetUpDecals(CScene3d& scene, const CGameCtnChallenge& map)
 {
-    const CSystemConfig* const config = CSystemConfig::s_Instance;
     scene.DeleteManager(ClassIdOf<CSceneDecalsManager>); // its grid is that of another map
-    if (config && !config->ActiveDisplay().TextureDecals_3D && !config->ActiveDisplay().TextureDecals_2D) return;
     const SGameCtnGrid& cells = map.Grid->GetCells();
     auto& decals = static_cast<CSceneDecalsManager&>(*scene.CreateManager(ClassIdOf<CSceneDecalsManager>));
     decals.SetGrid(GetDecalGrid(map.Size, cells));
