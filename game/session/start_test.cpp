@@ -111,6 +111,7 @@ TEST(NetworkStart, BringsWhatMapsNameOnTheWeb)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
     CInstallation files;
+    files->OnRegistered();
     CScriptedWebServer web([](const std::string&) { return WebAnswer("200 OK", "song"); });
     const CMwNodRef<CSystemConfig> config(new CSystemConfig);
     config->FileTransferMaxCacheSize = 1000000;

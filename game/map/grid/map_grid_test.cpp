@@ -276,7 +276,7 @@ TEST_F(MapGrid, ChangesThatAreTakenBackLeaveTheLightMap)
     SHmsLightMapCacheSmall& lightMap = *Map->LightMapCacheSmall;
     lightMap.Cache = new CHmsLightMapCache;
     lightMap.Cache->Key.ChallengeJointId = Map->GetContentHash();
-    lightMap.Diffuse = { 1 };
+    lightMap.Diffuse = lightMap.Bump = { 1 };
     const auto isSaved = [&] { return LoadFile<CGameCtnChallenge>(SaveFile(*Map))->HasLightMapCache(); };
     EXPECT_TRUE(isSaved());
     const CMwNodRef<CGameCtnBlock> house = grid.CreateBlock(*House, { .Coord = { 3, 6, 3 } });

@@ -204,7 +204,7 @@ TEST_F(MapInfos, MapsWithoutLightMapsHaveNoOldOnes)
         map->LightMapCacheSmall->Cache = new CHmsLightMapCache;
         map->LightMapCacheSmall->Cache->Key.ChallengeJointId = 5;
         map->LightMapCacheSmall->Cache->Version = version;
-        map->LightMapCacheSmall->Diffuse = { 1 };
+        map->LightMapCacheSmall->Diffuse = map->LightMapCacheSmall->Bump = { 1 };
         Write("user/Maps/A.Map.Kvz", *map);
         MapInfoCache().ClearCache();
         MapInfoCache().RefreshCache();
