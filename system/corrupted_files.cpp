@@ -13,6 +13,8 @@
 
 constexpr std::u16string_view kList = u"CorruptedFiles.txt"; // the full path of the last one
 
+static CFastStringInt s_Marked; // in this run, the last one: maybe a file in a container
+
 // Empty for files that came with the program.
 static CFastStringInt GetListPath(const CSystemFid& fid)
 {
@@ -30,6 +32,14 @@ void MarkFileCorrupted(CSystemFid& fid, std::string_view why)
     if (listPath.empty()) return;
     CSystemFile list(listPath, CSystemFile::Replaces);
     list.WriteAll(path.data(), u32(path.size()));
+    s_Marked = fid.GetFullFileName();
+}
+
+void UnmarkFileCorrupted(CSystemFid& fid)
+{
+    if (s_Marked.empty() || fid.GetFullFileName() != s_Marked) return;
+    s_Marked.clear();
+    DeleteFileForced(GetListPath(fid.GetFidOnDisk()), true);
 }
 
 CCrashNote NoteLoading(CSystemFid& fid)

@@ -2,6 +2,7 @@
 #include "core/class_registry.h"
 #include "core/log.h"
 #include "platform/files.h"
+#include "platform/read_errors.h"
 #include "system/archive_nod.h"
 #include "system/corrupted_files.h"
 #include "system/engine.h"
@@ -102,6 +103,7 @@ CMwNodRef<CMwNod> CSystemArchiveNod::LoadNodFromFid(CSystemFid& fid)
     }
     const CMwNodRef<CSystemFid> target(&fid.GetUnusedAlias());
     SLoadingFile loading(*target);
+    const u32 readErrorCount = GetReadErrorCount();
     try {
         if (!IsKvzFileName(target->GetMaster().FileName)) {
             const CMwNodRef<CMwNod> nod = LoadOtherFile(*target);
@@ -118,11 +120,14 @@ CMwNodRef<CMwNod> CSystemArchiveNod::LoadNodFromFid(CSystemFid& fid)
         target->Compressed = archive.m_IsCompressed;
         if (archive.IsIncomplete) target->MarkIncomplete(*nod);
         loading.IsLoaded = true;
+        UnmarkFileCorrupted(target->GetMaster());
         return nod;
     } catch (const CClassicBufferException& exception) {
         // That one file of a pack asks for too much says nothing of the others.
         const bool isTooMuch = exception.Code == CClassicBufferException::kTooMuch;
-        if (isTooMuch && target->IsInContainer())
+        if (GetReadErrorCount() != readErrorCount)
+            Log("Not loaded, the disk could not be read : " + HostPath(target->GetMaster().GetFullFileName()));
+        else if (isTooMuch && target->IsInContainer())
             Log("Not loaded, it takes too much memory : " + HostPath(target->GetMaster().GetFullFileName()));
         else if (exception.Code == 0 || isTooMuch)
             MarkFileCorrupted(target->GetMaster(), "Exception raised while loading.");

@@ -286,7 +286,7 @@ CMwNodRef<CFuncEnum> CGameCtnArticle::CreateIconEnum(u32 skinIndex, bool preferO
     const CMwNodRef<CPlugBitmap> bitmap = isOwn ? BitmapIcon : GetSkinIconBitmap(skinIndex);
     const CMwNodRef<CFuncEnum> icons = new CFuncEnum;
     icons->SetWantedCount(6);
-    if (bitmap->Atlas && IconId.IsAssigned()) icons->Id = IconId;
+    if (bitmap->Atlas) icons->Id = icons->DefaultSpriteName = IconId;
     icons->Values[0] = bitmap.Get();
     return icons;
 }

@@ -568,10 +568,7 @@ CGameCtnChallenge::SLightMapInfo CGameCtnChallenge::GetLightMapInfo()
     const bool isAsLoaded = !Collection || !Decoration; // nobody can have changed it
     const u64 storedKey = cache ? cache->Key.ChallengeJointId : m_Stored.LightMapKey;
     const u64 key = isAsLoaded ? storedKey : GetContentHash();
-    if (!cache) return { key };
-    if (cache->Key.ChallengeJointId == key) return { key, cache->Version };
-    LightMapCacheSmall->Clear();
-    return { key };
+    return { key, cache && storedKey == key ? cache->Version : 0 };
 }
 
 bool CGameCtnChallenge::CanComputeLightMap() const

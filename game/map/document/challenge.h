@@ -149,7 +149,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
         u64 Key = 0;
         u32 Version = 0; // 0: none in the file
     };
-    SLightMapInfo GetLightMapInfo(); // drops those in the file when the map has changed since
+    SLightMapInfo GetLightMapInfo(); // none in the file once the map has changed since
     bool CanComputeLightMap() const;
     std::optional<EHmsLightMapQuality> GetLightMapQuality() const;
 

@@ -10,11 +10,13 @@
 #include "game/scene/game_scene.h"
 #include "game/scene/stage/item_look.h"
 #include "game/scene/stage/scene_grids.h"
+#include "game/scene/stage/shadows.h"
 #include "hms/item.h"
 #include "hms/mgr_vis_dyna_decal_2d.h"
 #include "hms/mgr_vis_volume.h"
 #include "hms/packer/zone_vpacker.h"
 #include "hms/physics/coll_zone.h"
+#include "hms/view/viewport.h"
 #include "hms/zone.h"
 #include "plug/anim/anim_file.h"
 #include "plug/engine.h"
@@ -270,6 +272,7 @@ CMapStage::SShown CMapStage::AddMobilToScene(CSceneMobil& mobil, const GmIso4& l
     shown.VertexCount = CountVerticesOf(*mobil.GetTree());
     CountVertices(shown.VertexCount);
     m_Game.GetScene()->AddObject(mobil, { location });
+    RenewSceneryShadows(m_Game.GetViewport().Get());
     if (MovingDecals && mobil.Item->Flags.IsVisionStatic && !mobil.GetTree()->BBox.IsEmpty())
         MovingDecals->EnsureRings(mobil.GetTree()->BBox, location);
     const SPlugPlacedTree tree = { mobil.GetTree(), {} };
@@ -281,6 +284,7 @@ CMapStage::SShown CMapStage::AddMobilToScene(CSceneMobil& mobil, const GmIso4& l
 void CMapStage::RemoveMobilFromScene(const SShown& shown)
 {
     if (shown.Mobil) shown.Mobil->RemoveFromScene();
+    RenewSceneryShadows(m_Game.GetViewport().Get());
     RemoveCollItem(shown.CollItem);
     CountVertices(-s64(shown.VertexCount));
 }
