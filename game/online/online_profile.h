@@ -26,8 +26,13 @@ struct SOnlineProfile {
     CFastStringInt NickName = {}, Zone = {};
     std::optional<s32> NickNameChanges = {}; // that are left
     std::optional<bool> ReceivesNews = {};
-    SPackedDateTime Date = {};      // of its last change, local time
-    bool HasOfflineChanges = false; // the player has changed his own since
+    SPackedDateTime Date = {};           // of its last change
+    SPackedDateTime GetNextDate() const; // of a change that is made now
+    bool HasOfflineChanges = false;      // the player has changed his own since
+    struct {
+        bool NickName = false, EMail = false, ReceivesNews = false, Password = false;
+        bool Any() const { return NickName || EMail || ReceivesNews || Password; }
+    } Unanswered = {}; // sent, and perhaps taken
     std::shared_ptr<const TiXmlElement> Buddies = {};
     std::vector<std::shared_ptr<const SGameStationDesc>> Stations = {};
 };
@@ -38,7 +43,7 @@ struct SOnlineProfileChange {
     CFastStringInt NickName = {}; // empty: stays
     std::optional<CFastString> EMail = {};
     std::optional<bool> AcceptsNews = {};
-    SPackedDateTime Date = {}; // of all that he has changed, local time
+    SPackedDateTime Date = {}; // of all that he has changed
 };
 
 std::vector<SProfileChunkInfo> ReadProfileChunkInfos(const CGameMasterAnswer& answer);

@@ -60,9 +60,6 @@ void CGameControlCardProfile::SetNickName(const CFastStringInt& name)
     CGamePlayerProfileChunk_AccountSettings* const account = GetAccount();
     if (!account || account->NickName == name) return;
     account->SetNickName(name);
-    if (account->HasOnlineAccount()) { // which learns it when he signs in
-        account->IsNickNameUnsent = true;
-        SetPackedTimeLocalNow(account->LastProfileUpdate);
-    }
+    if (account->HasOnlineAccount()) account->SetUnsent(true, false); // it learns that when he signs in
     PlayerServices.OnNickNameChanged(*GetDisplayed());
 }

@@ -77,9 +77,12 @@ SGameAccountPage CProfilePage::FindChanges() const
                            .AcceptsNews = m_Typed.OnlineAccount_AcceptNews };
     NormalizePlayerName(page.NickName);
     const CFastString& password = m_Typed.OnlineAccount_PassNew;
-    if (!password.empty() && !account->MatchesPassword(password)) page.NewPassword = password;
-    page.HasChanged = !page.NewPassword.empty() || page.EMail != m_Former.EMail || page.NickName != account->NickName ||
-                      page.AcceptsNews != account->ReceiveNews;
+    // What was sent without an answer may have been taken: then it goes once more, as it is here now.
+    const auto unanswered =
+        GetServer() ? GetServer()->OnlineProfile.Unanswered : decltype(SOnlineProfile::Unanswered)();
+    if (!password.empty() && (unanswered.Password || !account->MatchesPassword(password))) page.NewPassword = password;
+    page.HasChanged = unanswered.Any() || !page.NewPassword.empty() || page.EMail != m_Former.EMail ||
+                      page.NickName != account->NickName || page.AcceptsNews != account->ReceiveNews;
     page.HaveChunksChanged = account->Description != m_Former.Description || account->ClubLinkUrl != m_Former.ClubLink;
     const CGameLeague *const zone = OnlineAccount_NewLeague.Get(), *const former = m_Former.Zone.Get();
     if (zone && (!former || zone->GetPathAndName() != former->GetPathAndName())) page.Zone = OnlineAccount_NewLeague;
@@ -95,6 +98,7 @@ void CProfilePage::MenuProfile_OnCheckModifications()
         return;
     }
     CTypedPassword(m_Typed.OnlineAccount_PassNew); // which was shown here
+    if (Menus.App) Menus.App->SaveCurrentProfile(); // pages that lead here have changed it
     Menus.ShowPage(EMenuPage::Main);
 }
 
