@@ -20,6 +20,9 @@ struct SProfileChunkInfo {
     bool IsDeleted = false;
 };
 
+// What the player may change of his account.
+enum EAccountPart : u32 { kNickNamePart = 1, kEMailPart = 2, kNewsPart = 4, kPasswordPart = 8 };
+
 // The player's profile as the master server has it. What it has not told is empty.
 struct SOnlineProfile {
     bool IsKnown = false;
@@ -29,10 +32,7 @@ struct SOnlineProfile {
     SPackedDateTime Date = {};           // of its last change
     SPackedDateTime GetNextDate() const; // of a change that is made now
     bool HasOfflineChanges = false;      // the player has changed his own since
-    struct {
-        bool NickName = false, EMail = false, ReceivesNews = false, Password = false;
-        bool Any() const { return NickName || EMail || ReceivesNews || Password; }
-    } Unanswered = {}; // sent, and perhaps taken
+    u32 Unanswered = 0;                  // parts of the account that were sent, and perhaps taken
     std::shared_ptr<const TiXmlElement> Buddies = {};
     std::vector<std::shared_ptr<const SGameStationDesc>> Stations = {};
 };

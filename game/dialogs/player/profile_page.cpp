@@ -78,10 +78,10 @@ SGameAccountPage CProfilePage::FindChanges() const
     NormalizePlayerName(page.NickName);
     const CFastString& password = m_Typed.OnlineAccount_PassNew;
     // What was sent without an answer may have been taken: then it goes once more, as it is here now.
-    const auto unanswered =
-        GetServer() ? GetServer()->OnlineProfile.Unanswered : decltype(SOnlineProfile::Unanswered)();
-    if (!password.empty() && (unanswered.Password || !account->MatchesPassword(password))) page.NewPassword = password;
-    page.HasChanged = unanswered.Any() || !page.NewPassword.empty() || page.EMail != m_Former.EMail ||
+    const u32 unanswered = GetServer() ? GetServer()->OnlineProfile.Unanswered : 0;
+    if (!password.empty() && ((unanswered & kPasswordPart) != 0 || !account->MatchesPassword(password)))
+        page.NewPassword = password;
+    page.HasChanged = unanswered != 0 || !page.NewPassword.empty() || page.EMail != m_Former.EMail ||
                       page.NickName != account->NickName || page.AcceptsNews != account->ReceiveNews;
     page.HaveChunksChanged = account->Description != m_Former.Description || account->ClubLinkUrl != m_Former.ClubLink;
     const CGameLeague *const zone = OnlineAccount_NewLeague.Get(), *const former = m_Former.Zone.Get();
@@ -97,7 +97,7 @@ void CProfilePage::MenuProfile_OnCheckModifications()
         Menus.MenuResult = EMenuResult::SaveProfile;
         return;
     }
-    CTypedPassword(m_Typed.OnlineAccount_PassNew); // which was shown here
+    CTypedPassword(m_Typed.OnlineAccount_PassNew);  // which was shown here
     if (Menus.App) Menus.App->SaveCurrentProfile(); // pages that lead here have changed it
     Menus.ShowPage(EMenuPage::Main);
 }

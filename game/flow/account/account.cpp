@@ -115,11 +115,11 @@ static CMwRoutineOf<SGameMasterEnd> SendProfile(CGameCtnApp& app, CGameMasterSer
     server.SubscribePassword = page.NewPassword;
     if (!page.NewPassword.empty()) PadPassword(server.SubscribePassword);
     SOnlineProfileChange change;
-    const auto& unanswered = online.Unanswered;
-    if (unanswered.NickName || page.NickName != (online.IsKnown ? online.NickName : account.NickName))
+    const auto isUnsure = [&](EAccountPart part) { return (online.Unanswered & part) != 0; };
+    if (isUnsure(kNickNamePart) || page.NickName != (online.IsKnown ? online.NickName : account.NickName))
         change.NickName = page.NickName;
-    if (unanswered.EMail || page.EMail != server.SubscribeEMail) change.EMail = page.EMail;
-    if (unanswered.ReceivesNews || page.AcceptsNews != online.ReceivesNews.value_or(account.ReceiveNews))
+    if (isUnsure(kEMailPart) || page.EMail != server.SubscribeEMail) change.EMail = page.EMail;
+    if (isUnsure(kNewsPart) || page.AcceptsNews != online.ReceivesNews.value_or(account.ReceiveNews))
         change.AcceptsNews = page.AcceptsNews;
     if (online.IsKnown) change.Date = online.GetNextDate(); // else what he has changed offline still waits
     CGamePlayerProfile::SUpload upload;

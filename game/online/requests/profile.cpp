@@ -216,11 +216,9 @@ CGameMasterServer::FRequest CGameMasterServer::UpdateOnlineProfile(CGamePlayerPr
     }
     params.Set("md", mode);
     if (!SubscribePassword.empty()) params.Set("pw", SubscribePassword);
-    auto& unanswered = OnlineProfile.Unanswered;
-    unanswered.NickName |= !change.NickName.empty();
-    unanswered.EMail |= change.EMail.has_value();
-    unanswered.ReceivesNews |= change.AcceptsNews.has_value();
-    unanswered.Password |= !SubscribePassword.empty();
+    const u32 parts = (change.NickName.empty() ? 0 : kNickNamePart) | (change.EMail ? kEMailPart : 0) |
+                      (change.AcceptsNews ? kNewsPart : 0) | (SubscribePassword.empty() ? 0 : kPasswordPart);
+    OnlineProfile.Unanswered |= parts;
     WipeText(SubscribePassword);
 
     struct SSent {
@@ -229,10 +227,10 @@ CGameMasterServer::FRequest CGameMasterServer::UpdateOnlineProfile(CGamePlayerPr
     };
     std::vector<SSent> sent;
     for (const auto& chunk : upload.Chunks) sent.push_back({ chunk, chunk->Checksum });
-    const auto read = [sent, change, removed = upload.Removed, isByPlayer = !IsPackedTimeZero(change.Date),
+    const auto read = [sent, change, removed = upload.Removed, parts,
                        profile = CMwNodLink<CGamePlayerProfile>(&profile)](const CGameMasterAnswer& answer) {
         SOnlineProfile& online = answer.Server.OnlineProfile;
-        if (isByPlayer) online.Unanswered = {}; // he sends all of that at once
+        online.Unanswered &= ~parts;
         const CFastStringInt former = online.NickName, accepted = answer.TextInt("nn");
         if (!accepted.empty() || !change.NickName.empty())
             online.NickName = accepted.empty() ? change.NickName : accepted; // taken as it was sent
