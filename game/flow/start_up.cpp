@@ -340,7 +340,7 @@ static CMwRoutine ShowIntro(CGameCtnApp& app)
     co_await ShowIntroSlides(app);
 }
 
-// One way in, at the start and later: what the master server has of him is here, too, and his friends hear of him.
+// At the start and later: what the master server has of him is here, too.
 static CMwRoutine TakeOnlineProfile(CGameCtnApp& app)
 {
     co_await app.Flow->GetOnlineProfileFromInternet();
@@ -354,7 +354,6 @@ static CMwRoutine TakeOnlineProfile(CGameCtnApp& app)
 
 static CMwRoutine GoOnline(CGameCtnApp& app)
 {
-    ShowNews(app, "TavokLiveFrame");
     co_await app.Flow->GetInfosOnConnection();
     StartCheckBuddiesState(app);
 }
@@ -388,6 +387,7 @@ CMwRoutineOf<bool> SignInFromMenus(CGameCtnApp& app)
     TieToCurrentProfile(app);
     if (!isOnline) co_return false;
     co_await TakeOnlineProfile(app);
+    ShowNews(app, "TavokLiveFrame");
     co_await GoOnline(app);
     co_return app.Game.IsConnectedToMasterServer;
 }
