@@ -532,11 +532,13 @@ struct SSecondPlayer : SOnlineProgram {
     std::string Describe()
     {
         std::string text = "Messages:";
-        for (const std::string& message : Messages) text += "\n  " + message;
+        for (const std::string& message : Messages)
+            if (message != "Please wait...") text += "\n  " + message;
         text += "\nAsked:";
+        const std::set<std::string> ofNobody{ "GetConnectionAndGameParams", "GetLeagues", "LiveUpdate", "Disconnect" };
         std::set<std::string> asked;
         for (const CStandInMasterServer::SAsked& each : Server.TakeAsked())
-            if (each.Name != "LiveUpdate" && each.Name != "Disconnect")
+            if (!ofNobody.contains(each.Name))
                 asked.insert(each.Name + (each.Body.find("<pw") != each.Body.npos ? " with a password" : ""));
         for (const std::string& each : asked) text += "\n  " + each;
         text += "\nPages:";

@@ -445,7 +445,7 @@ TEST_F(LocalPlayers, AreRankedByTheirOwnPoints)
         return france && france->Score == u"1500.00";
     }));
     EXPECT_EQ(Game->Game.LocalPlayer->Ladder.LadderRank, 7u);
-    SelectProfile(*Game, *Bob);
+    SelectProfile(*Game, *CreatePlayerProfile(*Game, u"Bob"));
     EXPECT_EQ(Game->Game.LocalPlayer->Ladder.LadderRank, SPlayerLadderInfo::kUnknown);
     Close();
     Account = nullptr;

@@ -220,14 +220,14 @@ void CGamePlayerProfileChunk_AccountSettings::NoteSent(const SPackedDateTime& ac
     PackedTimeUtcToLocal(LastProfileUpdate);
 }
 
-// Clocks are compared only where older programs have left nothing else.
+// Clocks are compared only where the account was changed elsewhere since: then the later change counts.
 bool CGamePlayerProfileChunk_AccountSettings::IsUnsent(const SPackedDateTime& accountDate) const
 {
     if (!Logins->Unsent.NickName && !Logins->Unsent.ReceiveNews) return false;
     const auto isIt = [&](const SPackedDateTime& known) {
         return !IsPackedTimeZero(known) && ComparePackedTimes(known, accountDate) == 0;
     };
-    if (!IsPackedTimeZero(Logins->AccountDate)) return isIt(Logins->AccountDate) || isIt(Logins->SentDate);
+    if (isIt(Logins->AccountDate) || isIt(Logins->SentDate)) return true;
     SPackedDateTime own = LastProfileUpdate;
     own.Millisecond = 0;
     PackedTimeLocalToUtc(own);
