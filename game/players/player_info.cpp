@@ -275,6 +275,15 @@ void CGamePlayerInfo::ArchiveTagsPack(CClassicArchive& archive)
     SetTagsPack(isNamed ? packs->GetOrCreatePackDesc(checksum, name) : nullptr);
 }
 
+void CGamePlayerInfo::ForgetOnlineInfos()
+{
+    Ladder = {};
+    SetTagsPack(nullptr);
+    Tags.clear();
+    TagSelection = {};
+    TagsSignature.clear();
+}
+
 bool CGamePlayerInfo::HidesCustomData() const { return CustomDataDeactivated || CurrentGame().RefusesCustomData; }
 
 bool CGamePlayerInfo::IsTrusted(const SGameSkinRef& skin) const

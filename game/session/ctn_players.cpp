@@ -1,6 +1,8 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "core/text/format.h"
+#include "game/application/ctn_app.h"
 #include "game/application/maps/translated.h"
+#include "game/application/online_scores.h"
 #include "game/current_game.h"
 #include "game/online/ctn_master_server.h"
 #include "game/online/master_server_session.h"
@@ -226,6 +228,7 @@ void CGameCtnNetwork::OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos)
     player->ZonePath = infos.ZonePath;
     player->Ladder.LadderRank = infos.LadderRank;
     player->Ladder.LadderScore = float(infos.LadderPoints);
+    if (player == LocalPlayer.Get() && App) App->Scores->OnLadderRankingsTold();
     if (IsServer && player != LocalPlayer.Get()) {
         player->Ladder.IsConfirmed = true;
         const CFastString refusal = CheckPlayer(*player); // until now he has counted his points himself

@@ -44,7 +44,7 @@ CRunningMap::CRunningMap(CGameCtnApp& app, CGameCtnChallenge& map, bool isEdited
     : Map(&map), m_App(app), m_Items(std::make_unique<CMapItems>(app, SMapContents(app, map)))
 {
     if (isEdited || !map.Grid) map.InitChallenge(GetMapOverrides(app), !isEdited);
-    BindVariables();
+    TieVariables();
     app.Game.Map = &map;
     ForEachShownContent(map, GetMapOverrides(app), [this](CSystemPackDesc* content) { HasChanged(content); });
 }
@@ -112,8 +112,9 @@ CMwNodRef<CScriptTraitsPersistent> GetPlayerVariables(const CGamePlayerProfile* 
                                                       : profile->ScriptPersistentTraits_NoTitle;
 }
 
-void CRunningMap::BindVariables()
+void CRunningMap::TieVariables()
 {
+    ReleaseVariables(); // those of the former player stay with him
     m_PlayerVariables = GetPlayerVariables(CurrentGame().Profile.Get());
     m_Id = Map->Identifier.Id.GetText();
     if (m_PlayerVariables) Map->GetScriptTraits()->Persistent = &m_PlayerVariables->GetContainer(m_Id);

@@ -30,10 +30,11 @@ public:
     // Signs and the mod of the map may come, or be exchanged, while it is shown: what wears them is built anew.
     void ShowNewContent();
 
+    void TieVariables(); // to who sits here now
+
     const CMwNodRef<CGameCtnChallenge> Map;
 
 private:
-    void BindVariables();
     void ReleaseVariables();
     void KeepContents() const;
     bool HasChanged(CSystemPackDesc* content);
