@@ -11,6 +11,7 @@
 #include "system/archive_nod.h"
 #include "system/engine.h"
 #include "system/file.h"
+#include "system/packs/sharing.h"
 #include "system/paths.h"
 #include "system/write_error.h"
 #include "system/zip/zip_writer.h"
@@ -100,6 +101,10 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
         CMwNodRef<CSystemFid> file = source.GetFidByPath(listed.Name);
         if (!file) continue;
         const CFastStringInt fullName = FromUtf8(HostPath(file->GetFullFileName()));
+        if (!IsInFolder(file->GetFullFileName(), source.GetFullDirName()) || GetSharing(*file) == ESharing::Never) {
+            Note(ToUtf8(fullName) + " is left out: it leads out of the folder, or is for you alone.");
+            continue;
+        }
         CClassicBufferMemory content;
         CMwNodRef<CPlugSolid> solid;
         if (StringIntEndsWithNoCase(file->FileName, ".3ds") || StringIntEndsWithNoCase(file->FileName, ".DAE")) {

@@ -74,6 +74,22 @@ TEST(CarSkinCommand, PacksItsOwnBodyWhateverOthersLeaveInTemp)
     EXPECT_TRUE(ReadZip(program.Zip).at(0).second.starts_with("KVZ"));
 }
 
+// Archives from the web restore links.
+TEST(CarSkinCommand, LeavesOutWhatLiesElsewhere)
+{
+    SSkinFolders program;
+    program.Write("Config/StoredTexts.key", "secret");
+    create_symlink("../Config/StoredTexts.key", program.User / "Src/Notes.txt");
+    create_symlink("/etc/hostname", program.User / "Src/Licence.txt");
+    create_symlink("icon.tga", program.User / "Src/small.tga");
+    EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
+    std::string names;
+    for (const auto& [name, content] : ReadZip(program.Zip)) names += name + ' ';
+    EXPECT_EQ(names, "body.solid.kvz icon.tga small.tga x.fbx \xE9t\xE9.txt ");
+    for (const char* const name : { "Src/Notes.txt is left out", "Src/Licence.txt is left out" })
+        EXPECT_NE(program.Errors.find(name), std::string::npos) << program.Errors;
+}
+
 TEST(CarSkinCommand, TellsWhatNoCarWears)
 {
     const std::pair<const char*, const char*> cases[] = {

@@ -303,7 +303,7 @@ bool IsSamePlace(std::u16string_view a, std::u16string_view b)
 bool IsInFolder(std::u16string_view path, std::u16string_view folder)
 {
     std::error_code error;
-    const std::filesystem::path real = std::filesystem::canonical(FolderOf(HostPath(path)), error),
+    const std::filesystem::path real = std::filesystem::weakly_canonical(HostPath(path), error),
                                 outer = error ? real : std::filesystem::canonical(HostPath(folder), error);
     return !error && std::ranges::mismatch(outer, real).in1 == outer.end();
 }

@@ -62,7 +62,7 @@ void ProcessCorruptedFiles(const CSystemFids& drive)
     if (!EqualsNoCase(path.substr(0, root.size()), root) || !FileExists(path)) return;
     // The list may come from whoever can write to the drive: it names nothing outside, not even by a link.
     const CFastStringInt name = path.substr(root.size());
-    if (!LeadsDown(name) || !IsInFolder(path, root)) return;
+    if (!LeadsDown(name) || !IsInFolder(PathGetFolder(path), root)) return;
     const bool isNew = HasChangedSince(path, listPath); // made anew, or put back: nobody knows yet whether it is good
     if (!isNew) SetReadOnly(path, false);
     if (isNew || MoveFileEnsuringFolder(path, root + u"CorruptedFiles\\" + name)) DeleteFileForced(listPath, true);

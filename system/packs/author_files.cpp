@@ -2,6 +2,7 @@
 
 #include "platform/text.h"
 #include "system/packs/pack_manager.h"
+#include "system/packs/sharing.h"
 
 #include <algorithm>
 
@@ -34,7 +35,7 @@ static bool AreTogether(CSystemFid& a, CSystemFid& b)
 CSystemPackDesc* CAuthorFiles::FindHere(const SSystemStdFolders& folders, std::u16string_view name, EUse use) const
 {
     CSystemFid* const file = folders.IsSharedName(name) ? folders.FindFid(folders.kRoots, name) : nullptr;
-    if (!file || !file->Exists()) return nullptr;
+    if (!file || !file->Exists() || GetSharing(*file) != ESharing::ByName) return nullptr;
     // A map on the disk may have been made with an older version of a title, which now brings another file.
     const bool mayBeElsewhere = !m_File || (use == AfterChecksums && !m_File->IsInContainer());
     if (!mayBeElsewhere && !AreTogether(*m_File, *file)) return nullptr;

@@ -171,7 +171,7 @@ void CSystemPackManager::ReadCacheEntry(const TiXmlElement& entry, u64 indexTime
     CSystemPackDesc& desc = FindOrCreatePackDesc(checksum, name, fid, date.empty() ? nullptr : &lastUse, true);
     desc.LocatorFid = locator;
     if (!url.empty() && url != desc.Url) {
-        desc.SetUrl(url);
+        locator ? desc.TakeLocator(*locator, url) : desc.SetUrl(url);
         desc.IsValid = !desc.NeedsValidation;
         desc.AutoUpdate = !IsInCacheFolder(desc);
     }
@@ -193,7 +193,7 @@ void CSystemPackManager::SaveCache()
         XmlAppendEncodedInt(text, path);
         text += "</file>\n\t\t<checksum>" + CSystemPackDesc::ChecksumToText(desc->Checksum) +
                 "</checksum>\n\t\t<size>" + std::to_string(u32(fid->GetSize())) + "</size>\n";
-        if (!desc->Url.empty()) {
+        if (!desc->Url.empty() && !desc->IsUrlOfContent) {
             text += "\t\t<url>";
             XmlAppendEncoded(text, desc->Url);
             text += "</url>\n";

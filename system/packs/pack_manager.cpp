@@ -4,6 +4,7 @@
 #include "system/engine.h"
 #include "system/file_operations.h"
 #include "system/packs/author_files.h"
+#include "system/packs/sharing.h"
 #include "system/paths.h"
 
 #include <algorithm>
@@ -333,11 +334,19 @@ CSystemPackDesc* CSystemPackManager::GetMeantPackDesc(const SSha256& checksum, s
     const auto findByName = [&](CAuthorFiles::EUse use) {
         return url.empty() ? CAuthorFiles::Find(*m_StdFolders, name, use) : nullptr;
     };
+    // Whoever knows the name alone may not have the file.
+    const auto isKept = [&](CSystemPackDesc& known) {
+        return known.Checksum != checksum && known.GetFid() && !IsInCacheFolder(known) &&
+               GetSharing(*known.GetFid()) != ESharing::ByName;
+    };
     CSystemPackDesc* desc = findByName(CAuthorFiles::BeforeChecksums);
     if (!desc) desc = FindReferred(*this, checksum, name, url);
-    if (!desc) desc = FindAtSamePlace(*this, *m_StdFolders, checksum, name);
+    if (desc && isKept(*desc)) desc = nullptr;
+    CSystemPackDesc* const same = desc ? nullptr : FindAtSamePlace(*this, *m_StdFolders, checksum, name);
+    if (same) return same;
     if (!desc) desc = findByName(CAuthorFiles::AfterChecksums);
-    return desc ? desc : GetOrCreatePackDesc(checksum, name);
+    if (!desc) desc = GetOrCreatePackDesc(checksum, name);
+    return desc && isKept(*desc) ? &FindOrCreatePackDesc(checksum, name, nullptr) : desc;
 }
 
 void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>* desc,
@@ -370,5 +379,7 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
         *desc = packs->GetMeantPackDesc(checksum, name, url);
     if (!*desc) return;
     if ((*desc)->Checksum == SSha256()) (*desc)->SetChecksum(checksum);
-    if ((*desc)->Url.empty()) (*desc)->SetUrl(url);
+    // Of several that came with the checksum the latest may work.
+    const bool isWanted = (*desc)->Url.empty() || ((*desc)->IsUrlOfContent && !url.empty());
+    if (isWanted && (*desc)->SetUrl(url)) (*desc)->IsUrlOfContent = checksum != SSha256() && !url.empty();
 }

@@ -15,6 +15,7 @@
 #include "system/packs/pack_manager.h"
 #include "tests/installation.h"
 #include "tests/played_clip.h"
+#include "tests/test_classes.h"
 #include "tests/write_zip.h"
 
 #include <filesystem>
@@ -134,6 +135,25 @@ TEST_F(MapAndCatalogue, DependenciesAreListedOnce)
     overrides.IsMusicForced = true;
     EXPECT_EQ(list(), "Ad.dds Ads.zip Snow.zip All.ogg Cam.png ");
     EXPECT_EQ(map->CollectDependencies().Files.size(), 1u);
+}
+
+// An item of somebody else may name any file, up to the user's folder and down again. Guests get what is listed.
+TEST_F(MapAndCatalogue, ItemsBringNothingThatIsTheUsersAlone)
+{
+    const CMwNodRef<CTestFamily> bench(new CTestFamily);
+    for (const char16_t* const name : { u"Blocks\\Near", u"Config\\Key", u"Maps\\Old", u"WorkBlocks\\Far", u"Key" }) {
+        const auto& part = bench->Children.emplace_back(new CTestFamily);
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":user:\\" + CFastStringInt(name) + u".Test.Kvz", *part));
+    }
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":user:\\Blocks\\Bench.Test.Kvz", *bench));
+    const CMwNodRef<CGameCtnArticle> article = new CGameCtnArticle;
+    article->Ident = Ident("Bench");
+    article->CollectorFid = Files->GetFidByPath(u":user:\\Blocks\\Bench.Test.Kvz");
+    Chapter->AddArticleSorted(*article);
+    const auto map = NewMap({ "Bench" });
+    std::string names;
+    for (const auto& file : map->CollectDependencies().Files) names += ToUtf8(file->FileName) + ' ';
+    EXPECT_EQ(names, "Bench.Test.Kvz Near.Test.Kvz Far.Test.Kvz ");
 }
 
 // Its author has them in his own folder, and may get the map back.
