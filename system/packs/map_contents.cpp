@@ -111,11 +111,11 @@ CSystemPackManager::FContents CSystemPackManager::FindContentsOfMap(std::string_
     return contents;
 }
 
-SSha256 CSystemPackManager::GetChecksumOfOwn(std::u16string_view name)
+CSystemPackDesc* CSystemPackManager::FindOwn(std::u16string_view name)
 {
     CSystemFid* const own =
         m_StdFolders->IsSharedName(name) ? m_StdFolders->FindFid(SSystemStdFolders::kRoots, name) : nullptr;
-    return own && !own->IsInContainer() && own->Exists() ? GetPackDescForFid(*own).TakeChecksum() : SSha256();
+    return own && !own->IsInContainer() && own->Exists() ? &GetPackDescForFid(*own) : nullptr;
 }
 
 void CSystemPackManager::KeepContentsOfFile(const CSystemFid& file, const FContents& contents)
@@ -124,11 +124,12 @@ void CSystemPackManager::KeepContentsOfFile(const CSystemFid& file, const FConte
     if (digest == SSha256()) return;
     SNote note{ file.GetFullFileName(true), {} };
     for (const auto& content : contents) {
-        const SSha256 own = GetChecksumOfOwn(content->Name); // it may be the content itself, made anew
-        const SNoted& noted = note.Contents.emplace_back(SNoted{ Describe(*content), own });
+        CSystemPackDesc* const own = FindOwn(content->Name); // it may be the content itself, made anew
+        const SNoted& noted =
+            note.Contents.emplace_back(SNoted{ Describe(*content), own ? own->TakeChecksum() : SSha256() });
         // He may go on working at his own, while the file shows what it showed.
         const CFastStringInt cached = MakeCacheFileName(noted.Name, noted.Checksum);
-        if (own == noted.Checksum && content->GetFid() && !m_CacheFolder->GetFidByPath(cached))
+        if (noted.Own == noted.Checksum && content->GetFid() && !m_CacheFolder->GetFidByPath(cached))
             if (const std::unique_ptr<CClassicBuffer> bytes = content->GetFid()->OpenForReading())
                 WriteInCache(cached, bytes->ReadRest());
     }
@@ -143,8 +144,9 @@ CSystemPackManager::FContents CSystemPackManager::FindContentsOfFile(const CSyst
     CSystemFid* const stored = m_CacheFolder->GetFidByPath(GetPath(kFolderOfNotes, ComputeFidChecksum(file)));
     SNote note = Read<SNote>(stored);
     for (const SNoted& noted : note.Contents) {
-        const bool isAtWork = isByUser && noted.Own != SSha256() && GetChecksumOfOwn(noted.Name) != noted.Own;
-        if (!isAtWork) AddIfHere(contents, FindBytes(noted.Checksum, noted.Name, noted.Url));
+        CSystemPackDesc* const own = isByUser && noted.Own != SSha256() ? FindOwn(noted.Name) : nullptr;
+        const bool isAtWork = own && own->TakeChecksum() != noted.Own;
+        AddIfHere(contents, isAtWork ? own : FindBytes(noted.Checksum, noted.Name, noted.Url));
     }
     const CFastStringInt place = file.GetFullFileName(true);
     if (!note.Contents.empty() && note.Place != place) { // it was moved, or copied

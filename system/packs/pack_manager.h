@@ -86,7 +86,7 @@ class CSystemPackManager : public CMwNod {
     static CFastStringInt MakeCacheFileName(const CFastStringInt& name, const SSha256& checksum);
 
     // What a host has told of a map, for who opens it without him and lacks something; and what a file was made with,
-    // see CMadeWith. Of the user's own files without what he has worked at since. Both give what is still here.
+    // see CMadeWith. In the user's own files that is what he has worked at since. Both give what is still here.
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;
     void KeepContentsOfMap(std::string_view uid, const FContents& contents);
     FContents FindContentsOfMap(std::string_view uid);
@@ -147,7 +147,7 @@ private:
     CSystemFid* FindCacheFile(const SSha256& checksum, std::u16string_view name);
     CSystemPackDesc* FindInCache(const SSha256& checksum, std::u16string_view name);
     void WriteInCache(const CFastStringInt& path, std::span<const u8> bytes);
-    SSha256 GetChecksumOfOwn(std::u16string_view name); // of the user's file at that place; zeros: none
+    CSystemPackDesc* FindOwn(std::u16string_view name); // the user's file at that place
     std::unordered_set<const CSystemFid*> CollectNeededByFiles();
     void ForgetContentsWithoutFiles();
     void ReadLocator(const TiXmlElement& locator, u64 timeLimit);
