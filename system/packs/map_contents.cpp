@@ -4,6 +4,7 @@
 #include "core/text/encode.h"
 #include "platform/text.h"
 #include "system/engine.h"
+#include "system/file_operations.h"
 #include "system/packs/author_files.h"
 #include "system/packs/pack_manager.h"
 
@@ -79,6 +80,15 @@ CFastStringInt GetPath(const char16_t* folder, const SSha256& digest)
 // Ids of maps are texts of others: no names of files.
 CFastStringInt GetPathOfList(std::string_view uid) { return GetPath(kFolderOfLists, ComputeSha256(uid)); }
 
+// The file, and not another one that was saved over it since.
+bool IsThere(const SNote& note, const CSystemFid& stored)
+{
+    const CSystemFid* const file = CSystemEngine::s_Instance->GetFidByPath(note.Place);
+    u64 written = 0, noted = 0;
+    return file && GetFileLastWriteTime(file->GetFullFileName(), &written) &&
+           GetFileLastWriteTime(stored.GetFullFileName(), &noted) && written <= noted;
+}
+
 SListed Describe(CSystemPackDesc& content) { return { content.TakeChecksum(), content.Name, content.Url }; }
 
 } // namespace
@@ -128,10 +138,9 @@ void CSystemPackManager::KeepContentsOfFile(const CSystemFid& file, const FConte
         const SNoted& noted =
             note.Contents.emplace_back(SNoted{ Describe(*content), own ? own->TakeChecksum() : SSha256() });
         // He may go on working at his own, while the file shows what it showed.
-        const CFastStringInt cached = MakeCacheFileName(noted.Name, noted.Checksum);
-        if (noted.Own == noted.Checksum && content->GetFid() && !m_CacheFolder->GetFidByPath(cached))
+        if (noted.Own == noted.Checksum && content->GetFid() && !FindCacheFile(noted.Checksum, noted.Name))
             if (const std::unique_ptr<CClassicBuffer> bytes = content->GetFid()->OpenForReading())
-                WriteInCache(cached, bytes->ReadRest());
+                WriteInCache(MakeCacheFileName(noted.Name, noted.Checksum), bytes->ReadRest());
     }
     WriteInCache(GetPath(kFolderOfNotes, digest), Write(std::move(note)));
 }
@@ -148,9 +157,8 @@ CSystemPackManager::FContents CSystemPackManager::FindContentsOfFile(const CSyst
         const bool isAtWork = own && own->TakeChecksum() != noted.Own;
         AddIfHere(contents, isAtWork ? own : FindBytes(noted.Checksum, noted.Name, noted.Url));
     }
-    const CFastStringInt place = file.GetFullFileName(true);
-    if (!note.Contents.empty() && note.Place != place) { // it was moved, or copied
-        note.Place = place;
+    if (!note.Contents.empty() && !IsThere(note, *stored)) { // it was moved
+        note.Place = file.GetFullFileName(true);
         stored->WriteContent(Write(std::move(note)));
     }
     return contents;
@@ -163,8 +171,7 @@ std::unordered_set<const CSystemFid*> CSystemPackManager::CollectNeededByFiles()
     if (!notes) return needed;
     for (const CSystemFid* const stored : notes->CollectFids()) {
         const SNote note = Read<SNote>(stored);
-        const CSystemFid* const file = CSystemEngine::s_Instance->GetFidByPath(note.Place);
-        if (!file || !file->Exists()) continue;
+        if (!IsThere(note, *stored)) continue;
         for (const SNoted& noted : note.Contents)
             if (const CSystemFid* const content = FindCacheFile(noted.Checksum, noted.Name)) needed.insert(content);
     }

@@ -1099,7 +1099,8 @@ void JoinMaker(u16 port, int host)
     for (auto* const mode : { &game.Title->SoloModeFid, &game.Title->NetModeFid, &game.Title->SplitScreenModeFid })
         mode->Fid = nullptr;                                                                // of the last program
     std::filesystem::remove(game.Environment.Files.Disk.Host / "user/Config/checksum.txt"); // as if it had been killed
-    game.Config->FileTransferMaxCacheSize = 1;
+    game.Config->FileTransferMaxCacheSize = 1; // and the next one makes room
+    game.Config->FileTransferOption = false;
     game.OpenProgram();
     ASSERT_TRUE(game.Launch()) << game.GetState();
     game.OpenKept();
