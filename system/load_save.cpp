@@ -7,6 +7,8 @@
 #include "system/corrupted_files.h"
 #include "system/engine.h"
 #include "system/file_fallback.h"
+#include "system/packs/copied_contents.h"
+#include "system/packs/map_contents.h"
 #include "system/paths.h"
 #include "system/redirects.h"
 #include "system/text_form.h"
@@ -152,6 +154,7 @@ try {
 
 bool CSystemArchiveNod::SaveNodToBuffer(CClassicBuffer& buffer, CMwNod& nod, u32 options, CSystemFids* folder)
 {
+    const CCopiedContents none(nullptr);
     CSystemArchiveNod archive(buffer, Writes);
     archive.m_Folder = folder;
     CClassicBufferMemory head;
@@ -195,6 +198,7 @@ bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, 
 
     CClassicBufferMemory head;
     SBody body;
+    const CMadeWith contents;
     const bool isGone = lastOwner && nod.GetRefCount() == 1; // by then
     {
         CSystemArchiveNod archive(head, Writes);
@@ -213,6 +217,7 @@ bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, 
         fid.AttachNod(nod);
     fid.Parameters = CSystemFidParameters(true);
     fid.ForgetIncomplete();
+    contents.NoteFor(fid);
     return true;
 }
 
@@ -229,6 +234,8 @@ bool CSystemArchiveNod::SaveNodToFile(std::u16string_view path, CMwNod& nod, CSy
 
 CMwNodRef<CMwNod> CSystemArchiveNod::Clone(CMwNod& nod, std::span<CMwNod* const> shared, CFileBudget* budget)
 {
+    CCopiedContents::FContents contents;
+    const CCopiedContents ofOriginal(&contents);
     CClassicBufferMemory body;
     CSystemArchiveNod writer(body, Writes, E);
     writer.m_Nodes.resize(1);

@@ -43,6 +43,7 @@ static void ForEachShownContent(const CGameCtnChallenge& map, const SGameCtnMapO
 CRunningMap::CRunningMap(CGameCtnApp& app, CGameCtnChallenge& map, bool isEdited)
     : Map(&map), m_App(app), m_Items(std::make_unique<CMapItems>(app, SMapContents(app, map)))
 {
+    map.MadeWith = m_Items->GetContents();
     if (isEdited || !map.Grid) map.InitChallenge(GetMapOverrides(app), !isEdited);
     TieVariables();
     app.Game.Map = &map;
@@ -55,7 +56,6 @@ CRunningMap::~CRunningMap()
     if (const auto viewer = std::exchange(m_App.ClipViewer, {})) viewer->Release(); // it plays in the scene
     if (m_App.GameScene) m_App.DestroyChallengeScene();
     ReleaseVariables();
-    KeepContents();
     m_App.Game.Map = {};
     Map->ClearBlocks(false);
 }
@@ -129,13 +129,4 @@ void CRunningMap::ReleaseVariables()
     if (Map->Identifier.Id.IsAssigned() && id == m_Id) return;
     if (Map->Identifier.Id.IsAssigned()) m_PlayerVariables->GetContainer(id).CopyFrom(*variables);
     variables->Clear();
-}
-
-// Who has saved it as a map of his own still has what came with it.
-void CRunningMap::KeepContents() const
-{
-    CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    const CFastString id = Map->Identifier.Id.GetText();
-    if (packs && Map->Identifier.Id.IsAssigned() && id != m_Id)
-        packs->KeepContentsOfMap(id, packs->FindContentsOfMap(m_Id));
 }

@@ -36,13 +36,12 @@ public:
 
 private:
     void ReleaseVariables();
-    void KeepContents() const;
     bool HasChanged(CSystemPackDesc* content);
 
     CGameCtnApp& m_App;
     const std::unique_ptr<CMapItems> m_Items; // that others have made
     CMwNodRef<CScriptTraitsPersistent> m_PlayerVariables;
-    CFastString m_Id; // under which the player has them, and what came with the map
+    CFastString m_Id; // under which the player has them
     struct SShown {
         CMwNodLink<CSystemPackDesc> Content; // a later one may get its place in memory
         SSha256 Checksum = {};               // zeros: it was not here yet

@@ -1028,6 +1028,22 @@ struct SMaker : SCompany {
         Press(SDL_SCANCODE_ESCAPE);
         EXPECT_TRUE(RunUntil([&] { return !Game->ClipViewer && Game->Menus->Menus->IsDisplayed; })) << GetState();
     }
+    void BuildOnKept()
+    {
+        Game->Menus->CurrentPage = EMenuPage::Editors;
+        Game->Menus->SelectedChallengeInfo = MapInfoCache().FindByStrippedName(u"Bay");
+        Choose(EMenuResult::PlayMap);
+        ASSERT_TRUE(RunUntil([&] { return Game->Editor && See().ends_with(kBay); })) << See() << GetState();
+        for (const char16_t* const name : { u"Cup 1", u"Cup 2" }) ASSERT_TRUE(SaveMap(name)) << GetState();
+        static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod()).Press(EMapAction::Menu);
+        for (const char16_t* const name : { u"Cup 1", u"Cup 2" }) {
+            ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
+            PlayMap(MapInfoCache().FindByStrippedName(name));
+            EXPECT_TRUE(RunUntil([&] { return IsOn(ToUtf8(name)) && See().ends_with(kBay); })) << See() << GetState();
+            Frames(20);
+            Press(SDL_SCANCODE_ESCAPE);
+        }
+    }
 };
 
 // A stone, and a gate that moves. The texture lies beside each of them.
@@ -1095,10 +1111,14 @@ void JoinMaker(u16 port, int host)
     EXPECT_TRUE(find("Lamp") == lamp && find("Hut") == hut && !find("Shed"));
     ASSERT_TRUE(game.Quit()) << game.GetState();
     for (auto* const mode : { &game.Title->SoloModeFid, &game.Title->NetModeFid, &game.Title->SplitScreenModeFid })
-        mode->Fid = nullptr; // of the last program
+        mode->Fid = nullptr;                                                                // of the last program
+    std::filesystem::remove(game.Environment.Files.Disk.Host / "user/Config/checksum.txt"); // as if it had been killed
+    game.Config->FileTransferMaxCacheSize = 1; // and the next one makes room
+    game.Config->FileTransferOption = false;
     game.OpenProgram();
     ASSERT_TRUE(game.Launch()) << game.GetState();
     game.OpenKept();
+    game.BuildOnKept();
 }
 
 // Its lamp looks the same from outside, but has another mesh in each version. So do its sign and its song.

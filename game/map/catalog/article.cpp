@@ -76,7 +76,7 @@ CMwNodRef<CGameCtnArticle> CGameCtnArticle::CreateFromFid(CSystemFid& fid, const
     SGameCtnCollectorDesc desc;
     if (!ReadHeaderChunk(fid, 0x0301A003, desc)) desc = {};
     if (ident) desc.Ident = *ident;
-    if (!desc.Ident.Id.IsAssigned()) DeriveIdentFromFid(fid, desc.Ident);
+    if (!ident || !ident->Id.IsAssigned()) DeriveIdentFromFid(fid, desc.Ident);
     const CMwNodRef<CGameCtnArticle> article = CreateFromIdent(&fid, desc.Ident, desc.PageName);
     article->Name = desc.Name;
     article->Desc = std::move(desc);

@@ -209,6 +209,28 @@ TEST_F(MapAndCatalogue, SignsMayComeWithAPack)
     EXPECT_TRUE(load());
 }
 
+// Also in a macroblock, say, which nobody reads as a map; and in copies.
+TEST_F(MapAndCatalogue, SignsThatAreDrawnAnewAreEverywhere)
+{
+    CreateUserFolders();
+    CSystemPackManager& packs = *CSystemPackManager::s_Instance;
+    packs.SetStdFolders(UserFolders());
+    CSystemFids& user = *Files->GetUserFolder();
+    Files.Disk.Write("user/Skins/Ad.txt", "ad");
+    user.Browse(true);
+    CMwNodRef<CGameCtnBlockSkin> sign = new CGameCtnBlockSkin;
+    sign->PackDesc = &packs.GetPackDescForFid(*user.GetFidByPath(u"Skins\\Ad.txt"));
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Blocks\\Sign.kvz", *sign, &user));
+    Files.Disk.Write("user/Skins/Ad.txt", "another ad");
+    EXPECT_EQ(CloneNodViaArchive(*sign)->PackDesc, sign->PackDesc);
+    sign->Fid->UnlinkNod();
+    sign = nullptr;
+    packs.ClearPackDescs();
+    sign = LoadNodRefFromFid<CGameCtnBlockSkin>(*user.GetFidByPath(u"Blocks\\Sign.kvz"));
+    ASSERT_TRUE(sign && sign->PackDesc);
+    EXPECT_TRUE(sign->PackDesc->GetFid());
+}
+
 TEST_F(MapAndCatalogue, SignsOfAnExchangedPackAreTheNewOnes)
 {
     CreateUserFolders();
