@@ -85,7 +85,7 @@ TEST(CarSkinCommand, LeavesOutWhatLiesElsewhere)
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
     std::string names;
     for (const auto& [name, content] : ReadZip(program.Zip)) names += name + ' ';
-    EXPECT_EQ(names, "body.solid.kvz icon.tga small.tga x.fbx \xE9t\xE9.txt ");
+    EXPECT_EQ(names, "body.solid.kvz icon.tga small.tga x.fbx \xC3\xA9t\xC3\xA9.txt ");
     for (const char* const name : { "Src/Notes.txt is left out", "Src/Licence.txt is left out" })
         EXPECT_NE(program.Errors.find(name), std::string::npos) << program.Errors;
 }
