@@ -263,7 +263,7 @@ struct SCompany : STitleGame {
     void MakeServer(CPace& guest) // who waits for it
     {
         MakeServer();
-        ASSERT_TRUE(RunUntil([&] { return Game->Network->IsHosting; })) << GetState();
+        ASSERT_TRUE(RunUntil([&] { return bool(Game->CurrentPlayground); })) << GetState();
         guest.Call();
     }
     void AwaitCall(const CPace& host)
