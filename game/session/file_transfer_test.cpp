@@ -134,8 +134,9 @@ TEST_F(GameTransfers, WhoTakesNothingCostsNobodyElse)
     }
     const u8 id = slow.Machine->LocalPlayer->GetPlayerId();
     const auto getWaiting = [&] { return Host.Machine->Server->GetWaiting().Bytes; };
-    for (int i = 0; i < 2000 && getWaiting() < 500'000; ++i) {
-        if (getWaiting() < 100'000)
+    for (int i = 0, standstill = 0; i < 5000 && standstill < 100; ++i) {
+        const size_t before = getWaiting();
+        if (before < 100'000)
             Host.Machine.Do([&] {
                 CGameNetFormTunnel message;
                 message.Data.resize(100'000);
@@ -143,6 +144,7 @@ TEST_F(GameTransfers, WhoTakesNothingCostsNobodyElse)
                 SendGameForm(*Host.Machine, message, id);
             });
         Run(1, 1);
+        standstill = before != 0 && getWaiting() == before ? standstill + 1 : 0;
     }
     ASSERT_GT(getWaiting(), 0u);
 
