@@ -127,9 +127,13 @@ void CGameCtnMediaClipGroup::CollectFileRefs(std::vector<CMwNodRef<CSystemPackDe
     for (const auto& clip : Clips) clip->CollectFileRefs(files);
 }
 
-std::vector<GmNat3> CGameCtnMediaClipGroup::GetTriggerCells(std::u16string_view clipName) const
+std::vector<GmNat3> CGameCtnMediaClipGroup::TakeTriggerCells(std::u16string_view clipName)
 {
-    for (size_t i = 0; i < std::min(Clips.size(), Triggers.size()); ++i)
-        if (Clips[i] && Clips[i]->Name == clipName) return Triggers[i].Coords;
-    return {};
+    std::vector<GmNat3> cells;
+    const auto clip = std::ranges::find_if(Clips, [=](const auto& each) { return each && each->Name == clipName; });
+    const size_t index = size_t(clip - Clips.begin());
+    if (index >= std::min(Clips.size(), Triggers.size())) return cells;
+    cells.swap(Triggers[index].Coords);
+    Triggers[index].UpdateBox();
+    return cells;
 }

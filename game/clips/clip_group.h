@@ -27,7 +27,7 @@ class CGameCtnMediaClipGroup : public CGameMapCutScene {
     void TransformTriggers(const SPlacement& place, float squareSize, float squareHeight);
     void MoveWithMap(const GmNat3& cells, float squareSize, float squareHeight) override;
     void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const override;
-    std::vector<GmNat3> GetTriggerCells(std::u16string_view clipName) const override; // of the first clip of that name
+    std::vector<GmNat3> TakeTriggerCells(std::u16string_view clipName) override; // of the first clip of that name
 
     CFastBuffer<CMwNodRef<CGameCtnMediaClip>> Clips;
     std::vector<SGameCtnMediaClipTrigger> Triggers; // one for each clip

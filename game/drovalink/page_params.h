@@ -53,6 +53,7 @@ struct SGameDrovalinkPageParams {
     bool UsePersistentTraits = false;
     bool IsFromPrivateHost = false; // a game server in this network sent it: it may name addresses there
     bool IsFromThisMachine = false; // whose player hosts the game: it may name that alone
+    bool IsFromServer = false;      // of somebody else, who plays with its libraries
     bool IsFromOtherHost = false;   // than its address says: there it has no rights
     u32 HttpContext = kPageInBrowser;
     u32 Version = 0;

@@ -169,6 +169,7 @@ void CLocalSession::KeepStatistics()
                                                 .Finishes = m_FinishCount,
                                                 .LocalGameKind = m_App.LocalGame.Kind,
                                                 .IsRace = map->IsRaceMapType() });
+    m_App.SaveCurrentProfile(); // many maps may follow
 }
 
 // The simple editor goes on from a map that the title has for it. With several, the player chooses one by its type.
@@ -204,9 +205,9 @@ CMwRoutineOf<FMap> PrepareMap(CGameCtnApp& app, CGameFlow::SPlaylistPlace& place
     const CGameDrovaTitle* const title = app.Game.Title.Get();
     if (app.IsEditorSimple && IsEditMode(kind) && title && !title->EditorSimpleChallengeFids.empty())
         co_return co_await MakeMapFromTemplate(app, title->EditorSimpleChallengeFids);
+    app.IsEditorSimple = false; // it offers only what such a map has in stock
     const FMap map = CreateNewChallenge(app, flow.NewMapChapter->CollectionId);
-    const bool asksForMood = IsEditMode(kind) && !app.IsEditorSimple;
-    co_return !asksForMood || co_await ChooseChallengeMood(app, map) ? map : nullptr;
+    co_return !IsEditMode(kind) || co_await ChooseChallengeMood(app, map) ? map : nullptr;
 }
 
 // A map of a campaign is followed by those after it, where a script rules them all.
@@ -251,7 +252,10 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
             const CGameFlow::SPlayed played = co_await flow.LocalLoopPlay()
                                                   ? CGameFlow::SPlayed()
                                                   : co_await hotSeat.Play(PlayByMode(app, *rules, place.Index + 1));
-            if (const auto result = KeepRunResult(app)) co_await ShowPlaygroundResult(app, *result);
+            if (const auto result = KeepRunResult(app)) {
+                app.SaveCurrentProfile(); // before he hears of his medal
+                co_await ShowPlaygroundResult(app, *result);
+            }
             session.CountRuns(played);
             if (hotSeat.IsTurnOver()) session.KeepStatistics();
             place.Repeats = played.Repeats;

@@ -11,5 +11,5 @@ public:
     virtual void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const = 0;
     virtual void AddGhosts(std::span<const CMwNodRef<CGameCtnGhost>>) {} // for as long as the scene lasts
     virtual std::vector<CMwNodRef<CGameCtnGhost>> GetGhosts() const { return {}; }
-    virtual std::vector<GmNat3> GetTriggerCells(std::u16string_view /*clipName*/) const { return {}; }
+    virtual std::vector<GmNat3> TakeTriggerCells(std::u16string_view /*clipName*/) { return {}; }
 };

@@ -304,6 +304,7 @@ void CMapEditorInput::Update()
 
 void CMapEditorInput::Hold(EMapAction key)
 {
+    if (!IsDown(key)) return; // a button has been clicked
     m_HeldKeys[std::ranges::find(kRepeatingKeys, key) - kRepeatingKeys] = true;
     m_PressTime = GetTime();
 }
@@ -613,7 +614,8 @@ CMapEditorInput::EOutcome CMapEditorInput::ToggleEditMode(SCall& call)
                              : call.Action == EraserMode ? EEditMode::Erase
                                                          : EEditMode::FreeLook;
     if (modes.Edit == wanted) return LeaveEditMode(wanted), EOutcome::Done;
-    if (!call.IsPressed() || (wanted == EEditMode::Pick && modes.Place == EPlaceMode::Traffic)) return EOutcome::Done;
+    // The key that picks is part of shortcuts.
+    if (!call.IsPressed() || (wanted == EEditMode::Pick && !modes.HasErasingAndPicking())) return EOutcome::Done;
     m_HeldMode = wanted;
     m_FormerMode = wanted == EEditMode::FreeLook ? modes.Edit : EEditMode::Place;
     return m_Editor.SetEditMode(wanted, false), EOutcome::Done;

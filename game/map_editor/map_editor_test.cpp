@@ -531,3 +531,25 @@ TEST_F(MapEditor, LeavesEverythingAsItWas)
     App->InputPort = Port.Get();
     SetChallengeToEdit(*App, *Map);
 }
+
+// It is part of other shortcuts, which leave its user where he is.
+TEST_F(MapEditor, TheKeyThatPicksDoesNothingWhereNothingCanBePicked)
+{
+    const struct {
+        EPlaceMode Mode;
+        bool Picks;
+    } cases[] = { { EPlaceMode::Block, true },          { EPlaceMode::Terraform, true },
+                  { EPlaceMode::Macroblock, false },    { EPlaceMode::CopyPaste, false },
+                  { EPlaceMode::OffZone, false },       { EPlaceMode::Plugin, false },
+                  { EPlaceMode::BlockProperty, false }, { EPlaceMode::Skin, false } };
+    for (const auto& [mode, picks] : cases) {
+        SCOPED_TRACE(u32(mode));
+        Editor->SetPlaceMode(mode);
+        const EEditMode former = Editor->GetModes().Edit;
+        Do({ { GetInput(SelectMode), 1 } });
+        EXPECT_EQ(Editor->GetModes().Edit == EEditMode::Pick, picks);
+        Do({ { GetInput(SelectMode), 0 } });
+        EXPECT_EQ(Editor->GetModes().Place, mode);
+        EXPECT_EQ(Editor->GetModes().Edit, former);
+    }
+}

@@ -180,10 +180,10 @@ void CGameCtnEditorCommon::UseDecalCamera(bool isUsed)
 
 // Edit modes.
 
-static bool HasErasingAndPicking(const SMapEditorModes& modes)
+bool SMapEditorModes::HasErasingAndPicking() const
 {
-    return modes.Place == EPlaceMode::Block || modes.Place == EPlaceMode::Terraform ||
-           modes.Place == EPlaceMode::Item || modes.IsEditingBlockModel();
+    return Place == EPlaceMode::Block || Place == EPlaceMode::Terraform || Place == EPlaceMode::Item ||
+           IsEditingBlockModel();
 }
 
 void CGameCtnEditorCommon::SetEditMode(EEditMode mode, bool toggles)
@@ -193,7 +193,7 @@ void CGameCtnEditorCommon::SetEditMode(EEditMode mode, bool toggles)
         mode = EEditMode::Place;
     }
     if (Modes.Edit == EEditMode::FreeLook) m_Input->EndCameraDrags();
-    if ((mode == EEditMode::Erase || mode == EEditMode::Pick) && !HasErasingAndPicking(Modes))
+    if ((mode == EEditMode::Erase || mode == EEditMode::Pick) && !Modes.HasErasingAndPicking())
         SetPlaceMode(EPlaceMode::Block);
     const EEditMode former = std::exchange(Modes.Edit, mode);
     if (mode == EEditMode::FreeLook) m_Input->BeginCameraDrags();

@@ -45,6 +45,7 @@ struct SMapEditorModes {
 
     bool IsEditingBlockModel() const { return EPlaceMode::Clips <= Place && Place <= EPlaceMode::Volume; }
     bool IsSelecting() const { return Edit == EEditMode::SelectionAdd || Edit == EEditMode::SelectionRemove; }
+    bool HasErasingAndPicking() const; // else these lead to blocks
     // The cursor shows what is under the mouse, not what it would place.
     bool IsPicking() const
     {

@@ -51,7 +51,7 @@ void CGameCtnZizuzUzeveda::ChooseDocument()
         CMwNodRef<CGameCtnGhost> ghost =
             map->ChallengeParameters ? map->ChallengeParameters->RaceValidateGhost : nullptr;
         if (!ghost) ghost = LoadDefaultGhost(map, true);
-        if (!ghost) ghost = LoadDefaultGhost(map, false);
+        if (!ghost && map->IsValidated()) ghost = LoadDefaultGhost(map, false); // else it was another course
         if (ghost) GhostList.push_back(ghost);
         return bool(ghost);
     };

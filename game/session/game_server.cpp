@@ -47,6 +47,13 @@ SNetServerConnectionRef CGameNetServer::FindPlayer(u8 playerId) const
     return found == Players.end() ? nullptr : *found;
 }
 
+bool CGameNetServer::IsOwnLogin(const CFastString& login, const SSockAddr& address) const
+{
+    if (IsPlayingOnInternet(m_Session)) return true;
+    const auto known = m_KnownLogins.find(NormalizeLogin(login, false));
+    return known == m_KnownLogins.end() || known->second.Ip == address.Ip;
+}
+
 void CGameNetServer::SendToAll(CNetNod& form, const SNetServerConnection* except)
 {
     std::vector<SNetServerConnectionRef> others(Players);
@@ -100,7 +107,8 @@ static bool IsLoginOfPlayer(const CFastString& login)
 {
     CFastString harmless = login;
     MakeLoginHarmless(harmless);
-    return harmless == login && !NormalizeLogin(login, false).empty();
+    const bool isText = ToUtf8(FromUtf8(login)) == login; // lists of logins are written as such
+    return isText && harmless == login && !NormalizeLogin(login, false).empty();
 }
 
 bool CGameNetServer::CheckRequest(CNetConnection& connection, const CNetRequestData& request, CFastString* answer)
@@ -135,8 +143,7 @@ void CGameNetServer::OnConnectionRequest(CNetRequestData& request, SNetServerCon
     if (!CheckRequest(connection, request, &refusal)) return Answer(player, client, &refusal);
     if (!IsPlayingOnInternet(m_Session)) return Answer(player, client, nullptr);
     const auto challenge = std::make_shared<SGameChallengeData>();
-    challenge->Challenge.resize(SGameChallengeData::kSize);
-    RandomBytes(challenge->Challenge);
+    challenge->Make(m_Session.MasterServer->Login);
     InfoOf(client).Challenge = challenge->Challenge;
     SendChallenge(challenge, client);
 }
@@ -205,6 +212,14 @@ static bool MakeRoom(CGameNetServer& server)
 }
 
 // Who comes back has his former id, if it is free.
+u8 CGameNetServer::TakeId(const CFastString& login, const SSockAddr& address)
+{
+    if (!IsOwnLogin(login, address)) return PlayerIds.TakeId(SNetPlayerIdPool::kNone);
+    SKnownLogin& known = m_KnownLogins[login];
+    known = { PlayerIds.TakeId(known.Id), address.Ip };
+    return known.Id;
+}
+
 void CGameNetServer::Answer(const SGameRequestData& request, SNetServerConnection& client, const CFastString* refusal)
 {
     const CFastString login = NormalizeLogin(request.Login, false);
@@ -213,8 +228,8 @@ void CGameNetServer::Answer(const SGameRequestData& request, SNetServerConnectio
     answer->Token = client.Connection->ConnectionId;
     answer->ExeBuild = CSystemEngine::kBuildDate;
     const auto takeId = [&] {
-        u8& id = m_KnownIds.try_emplace(login, SNetPlayerIdPool::kNone).first->second;
-        return (answer->PlayerId = id = PlayerIds.TakeId(id)) != SNetPlayerIdPool::kNone;
+        answer->PlayerId = TakeId(login, client.Peer);
+        return answer->PlayerId != SNetPlayerIdPool::kNone;
     };
     if (refusal)
         answer->Message = *refusal;

@@ -435,7 +435,7 @@ void CNetFileTransferDownload::Finalise()
         PackDesc->SetChecksum(Checksum);
     }
     PackDesc->IsValid = true;
-    if (!Url.empty()) {
+    if (!Url.empty() && !PackDesc->IsUrlOfContent) {
         if (!PackDesc->LocatorFid) PackDesc->WriteLocator(Url);
         PackDesc->SetUrl(Url);
     }

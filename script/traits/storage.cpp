@@ -189,6 +189,7 @@ bool CScriptTraitStorage::Set(const CFastString& name, const SScriptType& type, 
     variable.Type = own;
     variable.Value = copy;
     variable.Size = ownSize;
+    ++m_WriteCount;
     return true;
 }
 
@@ -211,6 +212,27 @@ void CScriptTraitStorage::Clear()
         if (variable.Type->IsHeld()) Release(variable.Value.Held);
     m_Variables.clear();
     m_Types = {};
+    ++m_WriteCount;
+}
+
+std::vector<u8> CScriptTraitStorage::GetContent() const
+{
+    const auto save = [](const SScriptType& type, SScriptSlot value) {
+        CClassicBufferMemory buffer;
+        CClassicArchive writer(buffer, CClassicArchive::Writes);
+        ArchiveValue(writer, type, value, false);
+        return std::move(buffer.Bytes);
+    };
+    std::vector<u8> content;
+    for (const auto& [name, type, value, size] : m_Variables) {
+        SScriptSlot nothing = DefaultScriptValue(*type);
+        const CScriptSlotGuard guard(nothing, *type);
+        const std::vector<u8> bytes = save(*type, value);
+        if (bytes == save(*type, nothing)) continue;
+        content.insert(content.end(), name.c_str(), name.c_str() + name.size() + 1);
+        content.insert(content.end(), bytes.begin(), bytes.end());
+    }
+    return content;
 }
 
 void CScriptTraitStorage::Archive(CClassicArchive& archive, bool isTyped)

@@ -34,6 +34,9 @@ public:
     void Archive(CClassicArchive& archive, bool isTyped = false); // others have: texts are read as they fit into pages
     static void SkipOld(CClassicArchive& archive); // one variable of the first files, after its first name
 
+    std::vector<u8> GetContent() const; // the same for storages that say the same; what is only declared says nothing
+    u32 GetWriteCount() const { return m_WriteCount; }
+
     const std::vector<SVariable>& GetVariables() const { return m_Variables; }
     u32 GetCount() const { return u32(m_Variables.size()); }
     u32 GetUsed() const; // as the limit counts: the elements of arrays cost nothing
@@ -43,6 +46,7 @@ public:
 private:
     std::vector<SVariable> m_Variables;
     CScriptTypes m_Types;
+    u32 m_WriteCount = 0;
 };
 
 // What an object offers to scripts that declare variables for it: CMwNod::GetScriptTraits.

@@ -98,13 +98,22 @@ bool CSystemPackDesc::CanTakeUrl() const
     return !folder.starts_with(u":data:") && (!folder.starts_with(u":user:") || LocatorFid);
 }
 
-bool CSystemPackDesc::SetUrl(CFastString url)
+bool CSystemPackDesc::SetUrl(CFastString url, ENamedBy namedBy)
 {
     if (!CanTakeUrl()) return false;
     NormalizeUrlString(url);
-    IsUrlOfNeighbour = IsUrlOfNeighbour && url == Url;
+    IsUrlOfNeighbour = namedBy == ByUser || (IsUrlOfNeighbour && url == Url);
+    IsUrlOfContent = false;
     Url = std::move(url);
     return true;
+}
+
+bool CSystemPackDesc::TakeLocator(CSystemFid& locator, const CFastString& url)
+{
+    if (url.empty()) return false;
+    LocatorFid = &locator;
+    const bool isOfUser = !m_Manager || !m_Manager->IsInCacheFolder(*this); // there downloads leave theirs
+    return SetUrl(url, isOfUser ? ByUser : ByOthers);
 }
 
 bool CSystemPackDesc::WriteLocator(const CFastString& url)

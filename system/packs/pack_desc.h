@@ -22,7 +22,9 @@ class CSystemPackDesc : public CMwNod {
     bool WasReplaced() const;      // its file, since the checksum was taken
     void RecomputeChecksum();
     bool CanTakeUrl() const; // not where files are never downloaded to
-    bool SetUrl(CFastString url);
+    enum ENamedBy { ByOthers, ByUser }; // himself, by a tool or in a file of his
+    bool SetUrl(CFastString url, ENamedBy namedBy = ByOthers);
+    bool TakeLocator(CSystemFid& locator, const CFastString& url); // where it tells something
     bool WriteLocator(const CFastString& url); // beside the file, or where it belongs
     void ClearLocator();
     void MarkUsed();
@@ -46,7 +48,8 @@ class CSystemPackDesc : public CMwNod {
     SPackedDateTime LastUse;
     CFastStringInt Name; // below the standard folders; changed by SetName
     CFastString Url;
-    bool IsUrlOfNeighbour = false;    // who named it is in a private network himself, and may name others there
+    bool IsUrlOfNeighbour = false;    // the user has named it, or who is in his network: it may lie there
+    bool IsUrlOfContent = false;      // it came with the checksum, and serves for nothing newer
     SSha256 Checksum = {};            // zeros: not known
     CMwNodRef<CSystemFids> Folder;    // where the file is or belongs
     CMwNodRef<CSystemFid> LocatorFid; // told the address

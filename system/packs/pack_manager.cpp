@@ -4,6 +4,8 @@
 #include "system/engine.h"
 #include "system/file_operations.h"
 #include "system/packs/author_files.h"
+#include "system/packs/copied_contents.h"
+#include "system/packs/sharing.h"
 #include "system/paths.h"
 
 #include <algorithm>
@@ -327,17 +329,43 @@ static CSystemPackDesc* FindAtSamePlace(CSystemPackManager& packs, const SSystem
     return isAnyVersion || content.TakeChecksum() == checksum ? &content : nullptr;
 }
 
+CSystemPackDesc* CSystemPackManager::FindBytes(const SSha256& checksum, std::u16string_view name,
+                                               const CFastString& url)
+{
+    CSystemPackDesc* desc = FindReferred(*this, checksum, name, url);
+    if (!desc) desc = FindInCache(checksum, name);
+    return desc ? desc : FindAtSamePlace(*this, *m_StdFolders, checksum, name);
+}
+
+// Which file counts, where a map, replay, macroblock, film, ghost or title names one that several may have:
+//   as long as somebody is a guest     what the host tells, and nothing else
+//   in files of the player himself     what stood there when he saved, until he changes the file that he has under that
+//                                      name: he goes on working at it
+//   in files of others                 what they were made with, as it was noted when they were written (CMadeWith);
+//                                      then the bytes of the checksum, wherever they lie
+//   where nobody has these any more    the file of that name that lies here, beside the one that names it
+//   where there is none either         what any host has told of the map: a visit fills gaps, and pushes nothing out
+// Copies in memory, and undo, have the very contents of their original (CCopiedContents). Blocks and items, which maps
+// name without checksums, follow the same rows in CMapItems.
 CSystemPackDesc* CSystemPackManager::GetMeantPackDesc(const SSha256& checksum, std::u16string_view name,
                                                       const CFastString& url)
 {
     const auto findByName = [&](CAuthorFiles::EUse use) {
-        return url.empty() ? CAuthorFiles::Find(*m_StdFolders, name, use) : nullptr;
+        return url.empty() ? CAuthorFiles::Find(*m_StdFolders, checksum, name, use) : nullptr;
+    };
+    // Whoever knows the name alone may not have the file.
+    const auto isKept = [&](CSystemPackDesc& known) {
+        return known.Checksum != checksum && known.GetFid() && !IsInCacheFolder(known) &&
+               GetSharing(*known.GetFid()) != ESharing::ByName;
     };
     CSystemPackDesc* desc = findByName(CAuthorFiles::BeforeChecksums);
     if (!desc) desc = FindReferred(*this, checksum, name, url);
-    if (!desc) desc = FindAtSamePlace(*this, *m_StdFolders, checksum, name);
+    if (desc && isKept(*desc)) desc = nullptr;
+    CSystemPackDesc* const same = desc ? nullptr : FindBytes(checksum, name, {});
+    if (same) return same;
     if (!desc) desc = findByName(CAuthorFiles::AfterChecksums);
-    return desc ? desc : GetOrCreatePackDesc(checksum, name);
+    if (!desc) desc = GetOrCreatePackDesc(checksum, name);
+    return desc && isKept(*desc) ? &FindOrCreatePackDesc(checksum, name, nullptr) : desc;
 }
 
 void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>* desc,
@@ -347,12 +375,14 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
     SSha256 checksum = {};
     CFastStringInt name;
     CFastString url;
+    if (archive.IsWriting && CCopiedContents::Write(archive, desc->Get())) return;
     if (archive.IsWriting && *desc) {
         checksum = (*desc)->TakeChecksum();
         name = (*desc)->Name;
         url = (*desc)->Url;
     }
     archive.DoNat8(&version);
+    if (!archive.IsWriting && version == CCopiedContents::kMark && CCopiedContents::Read(archive, desc)) return;
     if (version >= 3) archive.DoData(checksum.data(), u32(checksum.size()));
     archive.DoStringInt(&name);
     if (version >= 3 || (version >= 1 && !name.empty())) archive.DoString(&url);
@@ -370,5 +400,7 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
         *desc = packs->GetMeantPackDesc(checksum, name, url);
     if (!*desc) return;
     if ((*desc)->Checksum == SSha256()) (*desc)->SetChecksum(checksum);
-    if ((*desc)->Url.empty()) (*desc)->SetUrl(url);
+    // Of several that came with the checksum the latest may work.
+    const bool isWanted = (*desc)->Url.empty() || ((*desc)->IsUrlOfContent && !url.empty());
+    if (isWanted && (*desc)->SetUrl(url)) (*desc)->IsUrlOfContent = checksum != SSha256() && !url.empty();
 }

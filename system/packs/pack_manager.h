@@ -9,6 +9,7 @@
 
 #include <functional>
 #include <optional>
+#include <unordered_set>
 
 class TiXmlElement;
 
@@ -86,11 +87,13 @@ class CSystemPackManager : public CMwNod {
     void RescanCache();
     static CFastStringInt MakeCacheFileName(const CFastStringInt& name, const SSha256& checksum);
 
-    // What a host has told of a map, whose file names some of it only by names: the cache remembers it for who opens
-    // that map, or a replay of it, without him. Gives what is still here.
+    // What a host has told of a map, for who opens it without him and lacks something; and what a file was made with,
+    // see CMadeWith. In the user's own files that is what he has worked at since. Both give what is still here.
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;
     void KeepContentsOfMap(std::string_view uid, const FContents& contents);
-    FContents FindContentsOfMap(std::string_view uid) const;
+    FContents FindContentsOfMap(std::string_view uid);
+    void KeepContentsOfFile(const CSystemFid& file, const FContents& contents);
+    FContents FindContentsOfFile(const CSystemFid& file, bool isByUser);
 
     // Locators are small files that lie where a content belongs and tell its address; a list of them makes many.
     CSystemPackDesc& GetPackDescForLocator(CSystemFid& locator);
@@ -140,11 +143,19 @@ private:
     void ReportMissing(CSystemPackDesc& desc);
     bool IsRestricted(const CSystemPackDesc& desc) const;
     CSystemPackDesc* GetPackDescForFileUrl(std::string_view url, std::u16string_view name);
+    CSystemPackDesc* FindBytes(const SSha256& checksum, std::u16string_view name, const CFastString& url);
 
     enum ERead { Done, Unreadable, OtherVersion };
-    ERead ReadCacheIndex();
-    void ReadCacheEntry(const TiXmlElement& entry, u64 indexTime);
+    ERead ReadCacheIndex(bool isNewsOnly = false); // what this program knows by itself stays
+    void JoinCacheIndex();
+    void ReadCacheEntry(const TiXmlElement& entry, u64 indexTime, bool isNewsOnly);
     bool MayTrim(CSystemFid& fid) const;
+    CSystemFid* FindCacheFile(const SSha256& checksum, std::u16string_view name);
+    CSystemPackDesc* FindInCache(const SSha256& checksum, std::u16string_view name);
+    void WriteInCache(const CFastStringInt& path, std::span<const u8> bytes);
+    CSystemPackDesc* FindOwn(std::u16string_view name); // the user's file at that place
+    std::unordered_set<const CSystemFid*> CollectNeededByFiles();
+    void ForgetContentsWithoutFiles();
     void ReadLocator(const TiXmlElement& locator, u64 timeLimit);
 
     const SSystemStdFolders* m_StdFolders;
@@ -153,6 +164,8 @@ private:
     CMwNodRef<CSystemFids> m_CacheFolder;
     u64 m_CacheMaxBytes = 0;
     std::optional<u64> m_CacheSize;
+    u64 m_NeededSize = 0; // of that what the user's files need when it was last trimmed
+    u64 m_IndexTime = 0;  // when the index was last read or written
 };
 
 CFastString ReadLocatorFile(const CSystemFid& locator); // the address; empty when it cannot be read

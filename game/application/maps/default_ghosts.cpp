@@ -19,9 +19,14 @@ CFastStringInt GetDefaultGhostFileName(std::u16string_view mapName, bool isInter
 void KeepDefaultGhosts(std::u16string_view mapName, std::u16string_view newName)
 {
     const CFastStringInt folder = GetFolder(), former = folder + GetDefaultGhostFileName(mapName, true);
-    if (folder.empty() || !FileExists(former)) return;
-    CopyFileEnsuringFolder(former, folder + GetDefaultGhostFileName(newName, false), false);
-    MoveFileEnsuringFolder(former, folder + GetDefaultGhostFileName(newName, true));
+    if (folder.empty()) return;
+    const CFastStringInt kept = folder + GetDefaultGhostFileName(newName, false);
+    if (FileExists(former)) {
+        CopyFileEnsuringFolder(former, kept, false);
+        MoveFileEnsuringFolder(former, folder + GetDefaultGhostFileName(newName, true));
+    } else if (const CFastStringInt older = folder + GetDefaultGhostFileName(mapName, false);
+               older != kept && FileExists(older))
+        CopyFileEnsuringFolder(older, kept, false);
 }
 
 void DeleteInternalDefaultGhosts()

@@ -17,12 +17,14 @@
 #include "hms/zone.h"
 #include "plug/engine.h"
 #include "plug/skin/game_skin.h"
+#include "scene/decals/decals_manager.h"
 #include "scene/effects/fx_nod.h"
 #include "scene/effects/view/stereoscopy.h"
 #include "scene/pocs/camera.h"
 #include "scene/scene2d.h"
 #include "scene/scene_phy.h"
 #include "script/traits/containers.h"
+#include "system/config/config.h"
 #include "system/packs/pack_manager.h"
 #include "tests/fixtures.h"
 #include "tests/recording_viewport.h"
@@ -294,4 +296,18 @@ TEST_F(MapStart, ContentThatComesLaterIsShown)
         EXPECT_EQ(shown(), ToUtf8(name));
     }
     App->UnloadChallenge();
+}
+
+// Who paints them, or places blocks that bring some, does so on the slowest machine, too.
+TEST_F(MapStart, DecalsAreOfTheMapAlsoWhereNobodySeesThem)
+{
+    const CLogCapture quiet;
+    CSystemConfig config;
+    config.Display->TextureDecals_2D = config.Display->TextureDecals_3D = false;
+    CSystemConfig::s_Instance = &config;
+    Start();
+    CSystemConfig::s_Instance = nullptr;
+    ASSERT_TRUE(App->GameScene);
+    EXPECT_TRUE(App->GameScene->GetScene()->GetManager<CSceneDecalsManager>());
+    App->SetChallenge(nullptr);
 }

@@ -72,6 +72,17 @@ void NoteSaved(const CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file)
     GetChallengeInfoForFile(app, file);
 }
 
+// Whoever goes back to a file that holds the same course has the map that players know from there.
+void ChooseIdentity(const CGameCtnApp& app, CGameCtnChallenge& map, const CSystemFid& file, bool isRenamed)
+{
+    const bool isSame = map.Identifier.Id.IsAssigned() && map.IsValidated() && !map.IsCourseModified;
+    if (!isSame) map.Copies.clear();
+    if (isSame && map.Fid && isRenamed) map.Copies.push_back({ map.Fid, map.Identifier.Id });
+    if (!isSame || isRenamed) SetNewIdentity(app, map);
+    const auto copy = std::ranges::find(map.Copies, &file, [](const auto& each) { return each.File.Get(); });
+    if (copy != map.Copies.end()) map.Identifier.Id = copy->Id;
+}
+
 bool WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const SMapSave& save)
 {
     const bool wasThere = file.Exists();
@@ -80,8 +91,7 @@ bool WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const 
     const bool isRenamed = !formerName.empty() && formerName != save.Name;
     map.MapName = save.Name;
     map.CreatedWithEditorSimple = app.IsEditorSimple; // it opens there the next time
-    if (!map.Identifier.Id.IsAssigned() || isRenamed || !map.IsValidated() || map.IsCourseModified)
-        SetNewIdentity(app, map);
+    ChooseIdentity(app, map, file, isRenamed);
     if (!CSystemArchiveNod::SaveNodToFid(file, map)) return false;
     former.Forget();
     FollowNewName(app, formerName, save.Name);

@@ -100,6 +100,10 @@ TEST_F(SaveChallengeTest, RecordsAreOfOneCourse)
         save();
         expectRecord(true);
     }
+    EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = u"A backup" })));
+    EXPECT_NE(Map->Identifier.Id, Id);
+    save();
+    expectRecord(true);
     driveAnew();
     EXPECT_TRUE(Run(SaveInOwnFile(*App), { "ButtonOk" })) << "as its maker wants it";
     save();
@@ -119,6 +123,9 @@ TEST_F(SaveChallengeTest, KeepsTheGhostOfItsCutScenes)
         for (const bool isInternal : { true, false })
             EXPECT_EQ(Files.Disk.Read(folder + ToUtf8(GetDefaultGhostFileName(name, isInternal))), "run");
     }
+    DeleteInternalDefaultGhosts(); // the next day
+    EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = u"C", .IsSilent = true })));
+    EXPECT_EQ(Files.Disk.Read(folder + ToUtf8(GetDefaultGhostFileName(u"C", false))), "run");
 }
 
 TEST_F(SaveChallengeTest, WritesOnlyWhereItMay)

@@ -49,8 +49,15 @@ static void CountMedals(const CGameCtnApp& app, const CGameCtnChallengeInfo* map
 
 void UpdateChallengeInfoLocalScores(const CGameCtnApp& app, CGameCtnChallengeInfo& map)
 {
-    UpdateRecords(app, map);
-    CountMedals(app, &map);
+    const auto update = [&app](CGameCtnChallengeInfo& info) {
+        UpdateRecords(app, info);
+        CountMedals(app, &info);
+    };
+    update(map);
+    for (const auto& item : MapInfoCache().GetInfos()) { // campaigns count their own copy
+        auto& other = static_cast<CGameCtnChallengeInfo&>(*item);
+        if (&other != &map && !other.IsFolder() && other.MapIdent.Id == map.MapIdent.Id) update(other);
+    }
 }
 
 void RefreshChallengeInfos(const CGameCtnApp& app)

@@ -6,7 +6,7 @@ class CGameCtnApp;
 class CGameCtnChallengeInfo;
 
 // What the players of this machine have reached on the maps that the game lists.
-void UpdateChallengeInfoLocalScores(const CGameCtnApp& app, CGameCtnChallengeInfo& map);
+void UpdateChallengeInfoLocalScores(const CGameCtnApp& app, CGameCtnChallengeInfo& map); // and in its other files
 void RefreshChallengeInfos(const CGameCtnApp& app);
 
 // The entry of a file that has just come; null for what is no map.

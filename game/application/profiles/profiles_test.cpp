@@ -398,6 +398,24 @@ TEST_F(Profiles, ShareTheirScores)
     EXPECT_TRUE(map->SoloScores.empty());
 }
 
+// Whoever has a copy of it in another folder sees the same there, and campaigns count it.
+TEST_F(Profiles, AMapHasItsRecordInAllItsFiles)
+{
+    const CMwNodRef<CGamePlayerProfile> ann = Create(u"Ann");
+    ann->BindTitle("Race");
+    App->Game.Profile = ann.Get();
+    std::vector<CMwNodRef<CGameCtnChallengeInfo>> files;
+    for (int i = 0; i < 2; ++i) {
+        CGameCtnChallengeInfo& map = *files.emplace_back(new CGameCtnChallengeInfo);
+        map.MapIdent.Id = CMwId("uid");
+        map.MapType = u"Race";
+        MapInfoCache().AddToCache(map);
+    }
+    ann->GameScores->Maps.Get(files[0]->MapIdent)->BestTime = 2000;
+    UpdateChallengeInfoLocalScores(*App, *MapInfoCache().FindByUid(CMwId("uid")));
+    for (const auto& map : files) EXPECT_EQ(map->BestTime, 2000u);
+}
+
 // Ann has made the maps, and was faster since. The first is from an older program.
 TEST_F(Profiles, AreNotSlowerThanTheyWere)
 {

@@ -469,6 +469,15 @@ TEST_F(MapEditing, TheSimpleEditorGoesOnFromMapsOfTheTitle)
     }
 }
 
+// Without one, its user could place nothing there.
+TEST_F(MapEditing, ATitleWithoutSuchMapsHasTheAdvancedEditor)
+{
+    Edit({}, { EMenuResult::MakeMap });
+    Game->IsEditorSimple = true;
+    ASSERT_TRUE(FramesUntil([&] { return Game->Editor && Game->GetChallenge(); })) << Lines.Text;
+    EXPECT_FALSE(Game->IsEditorSimple);
+}
+
 TEST_F(MapEditing, AnimationsLeadBackToTheMap)
 {
     OpenEditor();

@@ -10,7 +10,12 @@ void SGameCtnDecalSet::SetDecals(std::vector<SBitmapDecal> decals, const GmIso4&
     DecalData.clear();
     for (SBitmapDecal& decal : decals) {
         decal.Location.MultLeftInverse(origin);
-        if (std::ranges::find(DecalModels, decal.Model) == DecalModels.end()) DecalModels.push_back(decal.Model);
+        const auto known = std::ranges::find_if(
+            DecalModels, [&](const auto& model) { return IsSameDecalModel(model.Get(), decal.Model.Get()); });
+        if (known == DecalModels.end())
+            DecalModels.push_back(decal.Model);
+        else
+            decal.Model = *known;
     }
     Decals = std::move(decals);
     m_IsDecoded = true;

@@ -28,6 +28,7 @@
 #include "system/config/config.h"
 #include "system/engine.h"
 #include "system/packs/data.h"
+#include "system/packs/map_contents.h"
 #include "system/packs/pack_manager.h"
 #include "system/paths.h"
 #include "system/read_header_chunk.h"
@@ -295,6 +296,12 @@ void CGameCtnChallenge::OnCreate()
     NeedUnlock = false;
 }
 
+void CGameCtnChallenge::Archive(CClassicArchive& archive)
+{
+    CMadeWith::Archive(archive, MadeWith);
+    CMwNod::Archive(archive);
+}
+
 void CGameCtnChallenge::OnArchiveRead()
 {
     m_Source = Fid;
@@ -482,6 +489,7 @@ CMwNodRef<CGameCtnChallenge> CGameCtnChallenge::CloneWithoutMedia()
 {
     const CMwNodRef<CGameCtnChallenge> clone = CloneNodViaArchive(*this);
     if (!clone) return nullptr;
+    clone->MadeWith = MadeWith;
     clone->ModPackDesc = clone->CustomMusicPackDesc = {};
     clone->ThumbnailJpeg.clear();
     clone->ClipIntro = clone->ClipPodium = {};
@@ -528,7 +536,10 @@ void CGameCtnChallenge::LoadCustomMusic(const SGameCtnMapOverrides& overrides)
 {
     CSystemPackDesc* const music = GetMusicPack(overrides);
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    if (!music || !packs || CustomMusic || IsCustomContentRefused(*music)) return;
+    if (CustomMusic && music && music == m_LoadedMusic.Get()) return;
+    CustomMusic = {};
+    m_LoadedMusic = music;
+    if (!music || !packs || IsCustomContentRefused(*music)) return;
     CustomMusicChanged = false;
     CSystemFid* const file =
         packs->RequestFid(music, ".", ClassIdOf<CPlugFileSnd>, CurrentGame().DefaultMusic.Get(), this);
@@ -542,6 +553,7 @@ void CGameCtnChallenge::LoadCustomMusic(const SGameCtnMapOverrides& overrides)
 void CGameCtnChallenge::OnFidReplaced(CSystemFid& old, CSystemFid& fid)
 {
     if (!CustomMusic || &old == &fid) return;
+    if (CustomMusic->PlugFile && CustomMusic->PlugFile->Fid != &old) return; // that of a former song
     const CMwNodRef<CPlugFileSnd> file = LoadNodRefFromFid<CPlugFileSnd>(fid);
     if (!file) return;
     CustomMusic->PlugFile = file;
@@ -564,10 +576,7 @@ CGameCtnChallenge::SLightMapInfo CGameCtnChallenge::GetLightMapInfo()
     const bool isAsLoaded = !Collection || !Decoration; // nobody can have changed it
     const u64 storedKey = cache ? cache->Key.ChallengeJointId : m_Stored.LightMapKey;
     const u64 key = isAsLoaded ? storedKey : GetContentHash();
-    if (!cache) return { key };
-    if (cache->Key.ChallengeJointId == key) return { key, cache->Version };
-    LightMapCacheSmall->Clear();
-    return { key };
+    return { key, cache && storedKey == key ? cache->Version : 0 };
 }
 
 bool CGameCtnChallenge::CanComputeLightMap() const

@@ -55,6 +55,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     CGameCtnChallenge();
     ~CGameCtnChallenge() override;
     void OnCreate() override;
+    void Archive(CClassicArchive& archive) override;
     void OnArchiveRead() override;
     CMwId* GetIdPtr() override { return &Identifier.Id; }
     SScriptTraitsSet* GetScriptTraits() override { return m_ScriptTraits.get(); }
@@ -102,6 +103,11 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool IsModified = false;       // since it was loaded or saved
     bool IsCourseModified = false; // likewise: what was driven on it until then says nothing about it now
     SSha256 FileDigest = {};       // of the file that it came from; zeros: none
+    struct SCopy {
+        CMwNodLink<CSystemFid> File;
+        CMwId Id;
+    };
+    std::vector<SCopy> Copies; // files that hold the same course, each under an id of its own
 
     // What stands on it. Null for blocks that are not there.
     CGameCtnBlock* GetFirstStartBlock() const; // laps also end there
@@ -120,6 +126,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     CSystemPackDesc* GetModPack(const SGameCtnMapOverrides& overrides) const;
     CSystemPackDesc* GetMusicPack(const SGameCtnMapOverrides& overrides) const;
     using FPacks = std::vector<CMwNodRef<CSystemPackDesc>>;
+    FPacks MadeWith; // by others, as it was when its file was written: where the player has other things of these names
     FPacks CollectPacks(const SGameCtnMapOverrides& overrides = {}) const;
     struct SDependencies {
         FPacks Packs;
@@ -144,7 +151,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
         u64 Key = 0;
         u32 Version = 0; // 0: none in the file
     };
-    SLightMapInfo GetLightMapInfo(); // drops those in the file when the map has changed since
+    SLightMapInfo GetLightMapInfo(); // none in the file once the map has changed since
     bool CanComputeLightMap() const;
     std::optional<EHmsLightMapQuality> GetLightMapQuality() const;
 
@@ -259,6 +266,7 @@ private:
         u64 LightMapKey = 0;
         CFastString MoodName;
     } m_Stored;
+    CMwNodLink<CSystemPackDesc> m_LoadedMusic; // from which CustomMusic comes
     const std::shared_ptr<SScriptTraitsSet> m_ScriptTraits;
 };
 

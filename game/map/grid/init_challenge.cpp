@@ -121,12 +121,12 @@ void CGameCtnChallenge::RebuildBakedBlocks()
     if (BakedMode == EBaked::Rebuilt && Grid) Grid->RebuildBakedBlocks();
 }
 
-// Old maps say where nobody may drive by a clip that starts there.
+// Old maps say where nobody may drive by a clip that starts there. They give that up: it is edited from now on.
 void CGameCtnChallenge::ComputeOffZone()
 {
     if (!OutOfZoneVolume.Boxes.empty() || !ClipGroupGamePlay) return;
-    const auto* const clips = static_cast<const CGameMapCutScene*>(ClipGroupGamePlay.Nod());
-    const std::vector<GmNat3> cells = clips->GetTriggerCells(u"OffZone");
+    auto* const clips = static_cast<CGameMapCutScene*>(ClipGroupGamePlay.Nod());
+    const std::vector<GmNat3> cells = clips->TakeTriggerCells(u"OffZone");
     if (cells.empty()) return;
     SGameCtnBoxVolume::SGrid marked(Size);
     for (const GmNat3& cell : cells)

@@ -32,6 +32,11 @@ TEST_F(InitChallenge, OldMapsEndWhereTheirClipSays)
     ASSERT_EQ(Map->OutOfZoneVolume.Boxes.size(), 1u);
     EXPECT_EQ(Map->OutOfZoneVolume.Steps, GmNat3(3, 1, 3));
     EXPECT_EQ(Map->OutOfZoneVolume.Boxes[0], (SGameCtnBoxVolume::SBox{ { 3, 2, 9 }, { 5, 2, 14 } }));
+
+    Map->OutOfZoneVolume.Boxes.clear(); // as its author wants it
+    const auto loaded = LoadFile<CGameCtnChallenge>(SaveFile(*Map));
+    loaded->InitChallenge({}, false);
+    EXPECT_TRUE(loaded->OutOfZoneVolume.Boxes.empty());
 }
 
 // Only blocks are in stock, and only while the map is edited.

@@ -51,6 +51,7 @@ CGameCtnBlock* CMapGrid::CreateBlock(CGameCtnBlockInfo& model, CGameCtnBlock::SP
         m_Map.Blocks.pop_back();
         return nullptr;
     }
+    UpdateGroundBelow(*block);
     if (block->Flags.MobilVariantIndex == kAnyMobilVariant) {
         block->SetMobilVariantIndex(block->PickMobilVariant(GetNeighbourVariantExclusions(*block, true)));
         block->SetDecal(m_Collection->GetDecalsTypeId(0), kDecalIntensity,
@@ -80,6 +81,7 @@ bool CMapGrid::TakeFromGrid(CGameCtnBlock* block)
     if (!block || !block->BlockInfo) return false;
     for (const auto& unit : block->BlockUnits) m_Columns.ClearGridEntry(unit->GetAbsoluteCoord(), *unit);
     UncoverTerrain(*block);
+    UpdateGroundBelow(*block);
     Scene.QueueBlockToRemove(block);
     UpdateBlockPylons(*block);
     if (GetTerrainBlockAt(block->Coord.x, block->Coord.z) == block)
@@ -173,7 +175,6 @@ void CMapGrid::UncoverTerrain(const CGameCtnBlock& block)
         if (!terrain || terrain == &block) continue;
         EnterUnits(*terrain);
         Scene.QueueBlockToAdd(terrain);
-        UpdateTerrainModifier(*terrain);
     }
 }
 

@@ -99,9 +99,7 @@ public:
     static s32 GetZoneGroundHeight(const CGameCtnBlockInfo& model, s32 y);
     bool IsGroundPlacement(const CGameCtnBlockInfo* model, const GmNat3& cell, u32 dir) const;
     s32 FindReplacementZone(CMwId baseZoneId, CMwId replacementZoneId) const; // -1 for none
-    // Blocks may change the look of the ground below them.
-    CMwId GetColumnTerrainModifierId(u32 x, u32 z) const;
-    void UpdateTerrainModifier(CGameCtnBlock& block);
+    CMwId GetColumnTerrainModifierId(u32 x, u32 z) const; // blocks may change the look of the ground below them
     // For scenes that show what is below the ground.
     bool IsSolidCell(const GmNat3& cell) const;
     u32 GetUndergroundCellFaces(const GmNat3& cell) const; // bits: West, East, down, up, South, North, solid
@@ -218,6 +216,8 @@ private:
                                  const SGround& ground) const;
     std::vector<CGameCtnBlock*> TakeTerrainBlocks();
     CMwId FindTerrainModifierId(const CGameCtnBlock& block) const;
+    void UpdateTerrainModifier(CGameCtnBlock& block);
+    void UpdateGroundBelow(const CGameCtnBlock& changed);
     bool IsCellFaceOpen(const GmNat3& cell, u32 side) const;
     bool IsCellAtBlockBoundary(const GmNat3& cell, u32 side) const;
     bool IsFreeClipOnGround(const GmNat3& cell, u32 face) const;

@@ -7,6 +7,7 @@
 #include "game/map/terrain/zone_transition.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 CGameCtnZoneGenealogy* CMapGrid::GetTerrainCell(const GmNat3& cell) const
 {
@@ -107,11 +108,12 @@ CMwId CMapGrid::GetColumnTerrainModifierId(u32 x, u32 z) const
     return {};
 }
 
+// Blocks that bring a look of their own keep it.
 CMwId CMapGrid::FindTerrainModifierId(const CGameCtnBlock& block) const
 {
     CMwId found;
     const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
-    if (!variant || !variant->IsGround()) return found;
+    if (!variant || !variant->IsGround() || block.BlockInfo->VariantBaseGround->HasTerrainModifierUnits()) return found;
     for (u32 i = 0; i < variant->BlockUnitInfos.size(); ++i) {
         const GmNat3 cell = GetUnitCell(*variant, i, block.Coord, block.Dir);
         const CMwId id = GetColumnTerrainModifierId(cell.x, cell.z);
@@ -130,12 +132,22 @@ void CMapGrid::UpdateTerrainModifier(CGameCtnBlock& block)
 
 void CMapGrid::ApplyTerrainModifiers()
 {
-    for (const auto& block : m_Map.Blocks) {
-        const CMwId id = FindTerrainModifierId(*block);
-        if (!id.IsAssigned() || block->BlockInfo->VariantBaseGround->HasTerrainModifierUnits()) continue;
-        block->AppliedTerrainModifierId = id;
-        block->ReleaseMobils(); // they are built anew with it
+    for (const auto& block : m_Map.Blocks) UpdateTerrainModifier(*block);
+}
+
+// Once a block has come or gone.
+void CMapGrid::UpdateGroundBelow(const CGameCtnBlock& changed)
+{
+    const CGameCtnBlockInfoVariant* const variant = changed.GetVariant();
+    if (!variant || !variant->HasTerrainModifierUnits()) return;
+    std::unordered_set<CGameCtnBlock*> blocks;
+    for (const auto& unit : changed.BlockUnits) {
+        const auto [x, top, z] = unit->GetAbsoluteCoord();
+        blocks.insert(GetTerrainBlockAt(x, z)); // also where it is covered
+        for (u32 y = 1; y < m_Columns.GetHeight(x, z); ++y) blocks.insert(GetBlockAt({ x, y, z }));
     }
+    blocks.erase(nullptr);
+    for (CGameCtnBlock* const block : blocks) UpdateTerrainModifier(*block);
 }
 
 // How the scene shows what is below the ground.

@@ -185,11 +185,13 @@ TEST_F(MapTerrain, BlocksChangeTheLookOfTheGroundBelow)
     CGameCtnBlock& ground = *grid.GetTerrainBlockAt(2, 2);
     UpdateScene(grid.Scene);
     CGameCtnBlock* const house = grid.CreateBlock(*House, { .Coord = { 2, 5, 2 } });
-    for (u32 time = 0; time < 2; ++time) grid.UpdateTerrainModifier(ground);
+    grid.CreateBlock(*House, { .Coord = { 2, 8, 2 } });
     EXPECT_EQ(ground.AppliedTerrainModifierId, CMwId("Snow"));
     EXPECT_EQ(grid.Scene.PopBlockToRebuild().Get(), &ground);
     EXPECT_FALSE(grid.Scene.PopBlockToRebuild());
     grid.RemoveBlock(house);
+    EXPECT_TRUE(ground.AppliedTerrainModifierId.IsAssigned()) << "there is a second one";
+    grid.RemoveBlock(grid.GetBlockAt({ 2, 8, 2 }));
     EXPECT_FALSE(ground.AppliedTerrainModifierId.IsAssigned());
 }
 

@@ -60,6 +60,11 @@ struct SMapPlacement {
 
 inline CMapGrid& GetGrid(const CGameCtnEditorCommon& editor) { return *editor.Challenge->Grid; }
 u32 GetCursorDir(const CGameCtnEditorCommon& editor);
+// Who solves a puzzle has its ground as it came.
+inline bool IsGroundFixed(const CGameCtnEditorCommon& editor)
+{
+    return editor.Kind == CGameCtnEditorCommon::EMapEditor::Puzzle;
+}
 
 inline bool IsWaypoint(const CGameCtnBlock& block)
 {

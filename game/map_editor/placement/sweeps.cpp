@@ -60,6 +60,7 @@ bool CGameCtnEditorCommon::SweepBlocks(bool saves)
 
 bool CGameCtnEditorCommon::SweepTerrain(bool saves)
 {
+    if (IsGroundFixed(*this)) return false;
     const CGameCtnCollection& collection = *Challenge->Collection;
     const CMapGrid& grid = GetGrid(*this);
     const CMwNodRef<CGameCtnZoneGenealogy> flat = new CGameCtnZoneGenealogy;

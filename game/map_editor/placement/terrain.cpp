@@ -313,7 +313,7 @@ bool CanPlaceTerrainBlocks(const CGameCtnEditorCommon& editor, const CGameCtnBlo
 {
     const CMapGrid& grid = GetGrid(editor);
     CGameCtnZoneFrontier* const zone = GetFrontier(model);
-    if (!zone || !grid.IsInSize(start) || !grid.IsInSize(end)) return false;
+    if (!zone || IsGroundFixed(editor) || !grid.IsInSize(start) || !grid.IsInSize(end)) return false;
     if (refusesLines && zone->IsLargeZone && IsLine(start, end)) return false;
     const CMwNodRef<CGameCtnZoneGenealogy> path = FindZonePath(grid, start, *zone);
     return path && !(path->Zones.size() > 2 && editor.Challenge->Collection->IsGroundOnlyZone(zone));
@@ -348,7 +348,7 @@ bool PlaceTerrainBlocks(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& m
 bool CanRemoveTerrainBlocks(const CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end)
 {
     const CMapGrid& grid = GetGrid(editor);
-    if (!grid.IsInSize(start) || !grid.IsInSize(end)) return false;
+    if (IsGroundFixed(editor) || !grid.IsInSize(start) || !grid.IsInSize(end)) return false;
     const CMwNodRef<CGameCtnZoneGenealogy> ground = GetGroundBelow(grid, start);
     const SColumnRect rect = GetRect(start, end);
     for (u32 x = rect.Min.x; x <= rect.Max.x; ++x)

@@ -37,17 +37,35 @@ void CGameCtnEditorMapTypeScriptHandler::Update()
 {
     const bool isDriven = IsSwitchedToPlayground();
     if (std::exchange(m_WasDriven, isDriven) && !isDriven) ValidationEndRequested = true;
+    m_FormerStatus = ValidationStatus;
     CGameCtnEditorPluginScriptHandler::Update(std::exchange(m_Events, {}));
-    if (ValidationStatus == EValidation::Validated) StoreValidation();
+    const CMwNodRef<CGameCtnChallenge> map = GetEditor() ? GetEditor()->Challenge : nullptr;
+    if (!map) return;
+    const bool isOpening = !std::exchange(m_HasRun, true); // nobody has done anything yet
+    if (ValidationStatus == EValidation::Validated)
+        StoreValidation(true);
+    else if (ValidationStatus < m_FormerStatus && !isOpening)
+        StoreValidation(false);
+    if (TakeMetadataChange(*map) && !isOpening) map->IsModified = true;
 }
 
-// The map is valid until somebody changes it.
-void CGameCtnEditorMapTypeScriptHandler::StoreValidation() const
+// The map is valid until somebody changes it, or the script takes that back.
+void CGameCtnEditorMapTypeScriptHandler::StoreValidation(bool isValidated) const
 {
-    CGameCtnChallenge* const map = GetEditor() ? GetEditor()->Challenge.Get() : nullptr;
-    if (!map || !map->ChallengeParameters || map->ChallengeParameters->IsValidatedForScriptModes) return;
-    map->ChallengeParameters->IsValidatedForScriptModes = map->IsModified = true;
+    CGameCtnChallenge& map = *GetEditor()->Challenge;
+    if (!map.ChallengeParameters || map.ChallengeParameters->IsValidatedForScriptModes == isValidated) return;
+    map.ChallengeParameters->IsValidatedForScriptModes = isValidated;
+    map.IsModified = true;
     GetEditor()->OnValidationChanged();
+}
+
+// Many scripts write the same again in each frame.
+bool CGameCtnEditorMapTypeScriptHandler::TakeMetadataChange(const CGameCtnChallenge& map)
+{
+    const CScriptTraitStorage& metadata = map.ScriptMetadata->Storage;
+    if (std::exchange(m_MetadataWrites, metadata.GetWriteCount()) == metadata.GetWriteCount()) return false;
+    const std::vector<u8> former = std::exchange(m_Metadata, metadata.GetContent());
+    return m_Metadata != former;
 }
 
 void CGameCtnEditorMapTypeScriptHandler::AddEvent(CGameCtnEditorPluginScriptEvent::EType type, CMwId anchor)

@@ -2,6 +2,8 @@
 
 #include "game/map_editor/script/plugin_handler.h"
 
+#include <optional>
+
 // The script of the map's type. It runs for as long as the map is edited, also while somebody drives it, and decides
 // whether it can be validated, and how.
 class CGameCtnEditorMapTypeScriptHandler : public CGameCtnEditorPluginScriptHandler {
@@ -13,7 +15,7 @@ class CGameCtnEditorMapTypeScriptHandler : public CGameCtnEditorPluginScriptHand
     SScriptCompilationParams GetCompileSettings() const override; // it alone writes what modes read of the map
     void AddEvent(CGameCtnEditorPluginScriptEvent::EType type, CMwId anchor = {});
 
-    void OnMapModified() { ValidationStatus = EValidation::NotValidable; } // until the script has looked again
+    void OnMapModified() { ValidationStatus = m_FormerStatus = EValidation::NotValidable; } // until it has looked again
     bool IsMapValid(CFastStringInt* reason) const;
     void Validate();                         // the script lets somebody drive it, or whatever it wants
     bool EditProperty(CGameCtnBlock& block); // false: it leaves that to a dialog
@@ -28,12 +30,16 @@ private:
     void RequestEnterPlayground();
     void RequestLeavePlayground();
     bool IsSwitchedToPlayground() const;
-    void StoreValidation() const;
+    void StoreValidation(bool isValidated) const;
+    bool TakeMetadataChange(const CGameCtnChallenge& map);
 
     bool CustomEditAnchorData = false; // the script edits them itself
     CFastStringInt ValidabilityRequirementsMessage;
     bool ValidationEndRequested = false; // whoever drove the map has left it
-    bool m_WasDriven = false;
+    bool m_WasDriven = false, m_HasRun = false;
+    EValidation m_FormerStatus = EValidation::NotValidable; // before the present run
+    std::vector<u8> m_Metadata;                             // after the last one,
+    std::optional<u32> m_MetadataWrites;                    // which took so many until then
     FEvents m_Events;
 };
 template <>

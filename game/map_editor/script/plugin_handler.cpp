@@ -141,11 +141,12 @@ void CGameCtnEditorPluginScriptHandler::Update(FEvents events)
     m_Pages->Update();
 }
 
-// A block that the script is given is on its list.
+// Blocks that the script is given are on its list.
 bool CGameCtnEditorPluginScriptHandler::FindChildPath(const CMwNod& target, SMwMemberPath* path)
 {
     if (!m_Lists) return false;
-    if (target.IsKindOf(ClassIdOf<CGameCtnBlock>)) return m_Lists->FindBlockPath(target, path);
+    if (target.IsKindOf(ClassIdOf<CGameCtnBlock>))
+        return m_Lists->FindBlockPath(const_cast<CGameCtnBlock&>(static_cast<const CGameCtnBlock&>(target)), path);
     return m_Pages->FindLayerPath(target, path) || CMwNod::FindChildPath(target, path);
 }
 
@@ -178,7 +179,7 @@ void CGameCtnEditorPluginScriptHandler::SaveMap(const CFastStringInt& fileName, 
 
 template <bool (CGameCtnEditorCommon::*sweep)(bool)> void CGameCtnEditorPluginScriptHandler::Sweep()
 {
-    if (HasMap()) (m_Editor.Get()->*sweep)(false);
+    if (HasMap()) m_Building->HasBuilt |= (m_Editor.Get()->*sweep)(false);
 }
 
 void CGameCtnEditorPluginScriptHandler::RemoveAllBlocksAndTerrain()

@@ -97,7 +97,8 @@ void CPluginLists::RefreshAnchors(const CGameCtnChallenge& map)
 {
     m_Items = map.AnchoredObjects;
     AnchorData.clear();
-    for (const auto& item : m_Items) AnchorData.push_back(new CGameCtnEditorScriptSpecialProperty(*m_Editor, *item));
+    for (u32 i = 0; i < m_Items.size(); ++i)
+        AnchorData.push_back(new CGameCtnEditorScriptSpecialProperty(*m_Editor, *m_Items[i], i));
     for (const auto& block : Blocks)
         if (block->BlockInfo && block->BlockInfo->WaypointSpecialProperty)
             AnchorData.push_back(new CGameCtnEditorScriptSpecialProperty(*m_Editor, *block));
@@ -114,13 +115,20 @@ void CPluginLists::EndRun()
     ::ShowCustomSelection(*m_Editor);
 }
 
-bool CPluginLists::FindBlockPath(const CMwNod& block, SMwMemberPath* path)
+void CPluginLists::ClearSelection()
+{
+    if (!m_UsesSelection || !m_Editor || m_Editor->CustomSelectionCoords.empty()) return;
+    m_Editor->CustomSelectionCoords.clear();
+    if (m_Editor->Challenge && m_Editor->Challenge->Grid) ::ShowCustomSelection(*m_Editor);
+}
+
+bool CPluginLists::FindBlockPath(CGameCtnBlock& block, SMwMemberPath* path)
 {
     if (m_BlockPlaces.empty())
         for (u32 i = 0; i < Blocks.size(); ++i) m_BlockPlaces.emplace(Blocks[i].Get(), i);
-    const auto found = m_BlockPlaces.find(&block);
-    if (found == m_BlockPlaces.end()) return false;
+    const auto [place, isNew] = m_BlockPlaces.emplace(&block, u32(Blocks.size()));
+    if (isNew) Blocks.emplace_back(&block); // placed in this run
     path->Push(*ClassInfo.FindMember("Blocks"));
-    path->PushIndex(found->second);
+    path->PushIndex(place->second);
     return true;
 }

@@ -13,7 +13,8 @@ class CPluginLists : public CMwNod {
     void BeginRun(CGameCtnEditorPluginScriptHandler::FEvents events);
     void EndRun();
     void RefreshMacroblockModels(); // there are others now
-    bool FindBlockPath(const CMwNod& block, SMwMemberPath* path);
+    void ClearSelection();          // which its script has marked, and nobody else would remove
+    bool FindBlockPath(CGameCtnBlock& block, SMwMemberPath* path);
 
 private:
     bool Uses(std::initializer_list<std::string_view> members) const;

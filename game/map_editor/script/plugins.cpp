@@ -64,17 +64,19 @@ void CMapEditorPlugins::Update()
     const auto held = Hold(&m_Editor);
     const CMwNodRef<CMapEditorPlugins> self = this;
     if (!m_Editor.Challenge || !SaveTask.IsIdle()) return;
-    if (m_Editor.Challenge->GetMapType() != m_MapType) {
+    const bool isRunning = m_Editor.GetStatus() == EEditorStatus::Running; // else a dialog may still change it
+    if (isRunning && m_Editor.Challenge->GetMapType() != m_MapType) {
         if (const auto& parameters = m_Editor.Challenge->ChallengeParameters)
             parameters->IsValidatedForScriptModes = false; // another type has said so
         StartMapType();
         m_Editor.OnValidationChanged();
     }
-    const bool isRunning = m_Editor.GetStatus() == EEditorStatus::Running;
     const auto events = isRunning ? std::exchange(m_Events, {}) : CGameCtnEditorPluginScriptHandler::FEvents();
-    if (const CMwNodRef<CGameCtnEditorMapTypeScriptHandler> mapType = m_Editor.EditorMapType) mapType->Update();
+    const CMwNodRef<CGameCtnEditorMapTypeScriptHandler> mapType = m_Editor.EditorMapType;
+    if (mapType && m_Editor.Challenge->GetMapType() == m_MapType) mapType->Update();
     if (!isRunning) return;
     for (const auto& plugin : CopyOf(m_Editor.EditorPlugins)) plugin->Update(events);
+    if (std::exchange(IsSaveAllowed, false)) m_Editor.SetStatus(EEditorStatus::SaveFromScript);
 }
 
 // Files.
@@ -172,6 +174,7 @@ void CMapEditorPlugins::Unload(CGameCtnEditorPluginScriptHandler& plugin, bool i
     const CFastStringInt name = GetName(*plugin.GetScript());
     StoreSettings(plugin, isOpenNextTime);
     std::erase(m_Editor.EditorPlugins, held);
+    plugin.GetLists()->ClearSelection();
     plugin.Stop();
     if (m_Editor.EditorInterface) m_Editor.GetScreen()->MarkPlugin(name, false);
 }
@@ -184,12 +187,25 @@ void CMapEditorPlugins::UnloadAll()
     if (m_Editor.EditorInterface) m_Editor.GetScreen()->ShowPluginToEdit({});
 }
 
+// Its author may have mended it since.
+CMapEditorPlugins::FScript CMapEditorPlugins::ReadAgain(const FScript& script)
+{
+    const CMwNodRef<CSystemFid> file = script->Fid;
+    file->UnlinkNod();
+    const FScript read = LoadNodRefFromFid<CPlugFileTextScript>(*file);
+    if (read)
+        std::ranges::replace(m_Scripts, script, read);
+    else
+        file->AttachNod(*script); // it is gone
+    return read ? read : script;
+}
+
 void CMapEditorPlugins::Toggle(const CFastStringInt& name)
 {
     const FScript script = FindScript(name);
     if (CGameCtnEditorPluginScriptHandler* const plugin = FindLoaded(script.Get()))
         Unload(*plugin, false);
-    else if (script && !Load(script, true) && m_Editor.EditorInterface)
+    else if (script && !Load(ReadAgain(script), true) && m_Editor.EditorInterface)
         m_Editor.GetScreen()->MarkPlugin(name, false);
 }
 

@@ -32,7 +32,8 @@ public:
 
     void StartMapType(); // in place of the former one; a race needs none
 
-    CGameTask SaveTask; // what a script has asked for: all of them wait until the user has answered
+    CGameTask SaveTask;         // what a script has asked for: all of them wait until the user has answered
+    bool IsSaveAllowed = false; // of the map: once the editor goes on
 
 private:
     using FScript = CMwNodRef<CPlugFileTextScript>;
@@ -41,6 +42,7 @@ private:
     void Unload(CGameCtnEditorPluginScriptHandler& plugin, bool isOpenNextTime);
     void StoreSettings(const CGameCtnEditorPluginScriptHandler& plugin, bool isOpen) const;
     void ListArticles();
+    FScript ReadAgain(const FScript& script);
     FScript FindScript(std::u16string_view name) const; // null, like these, for none
     CGameCtnEditorPluginScriptHandler* FindLoaded(const CPlugFileTextScript* script) const;
 

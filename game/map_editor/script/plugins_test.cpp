@@ -6,7 +6,9 @@
 #include "core/members/member_tags.h"
 #include "game/application/maps/undo_stack.h"
 #include "game/map/blocks/anchored_object.h"
+#include "game/map/blocks/waypoint_special_property.h"
 #include "game/map/macroblock/macro_block_info.h"
+#include "game/map_editor/placement/items.h"
 #include "game/map_editor/script/map_type_handler.h"
 #include "game/map_editor/script/plugin_pages.h"
 #include "game/map_editor/script/script_saves.h"
@@ -532,6 +534,21 @@ TEST_F(EditorPlugins, WhatOneLeavesHalfDoneCanBeTakenBack)
     Edit->UndoRedo(true);
     EXPECT_FALSE(stands({ 8, 2, 8 }, Environment.Tower.Get()));
     EXPECT_TRUE(stands({ 3, 2, 3 }, Environment.House.Get()));
+    Run("RemoveAll(); declare Zero = 0; Zero = 1 / Zero;");
+    ASSERT_FALSE(stands({ 3, 2, 3 }, Environment.House.Get()));
+    Edit->UndoRedo(true);
+    EXPECT_TRUE(stands({ 3, 2, 3 }, Environment.House.Get()));
+}
+
+TEST_F(EditorPlugins, SeeWhatTheyHaveJustPlaced)
+{
+    Environment.House->Name = u"My house";
+    EXPECT_EQ(Run("foreach (Model in BlockModels) if (Model.Name == \"My house\")"
+                  " { declare Ok = PlaceBlock(Model, <8, 2, 8>, @CardinalDirections::North); }"
+                  " declare House <=> GetBlock(<8, 2, 8>);"
+                  " if (House != Null) CustomSelectionRGB = <1., 0., 0.>;")
+                  .x,
+              1);
 }
 
 TEST_F(EditorPlugins, IncludeScriptsOfTheUserAndOfTheGame)
@@ -644,6 +661,88 @@ TEST_F(EditorPlugins, WhatTheMapsTypeHasValidatedStaysSoUntilItChanges)
     EXPECT_FALSE(Map->IsValidated()) << "nobody has driven it";
 }
 
+// Whoever mends one outside has it as he opens it.
+TEST_F(EditorPlugins, AreOpenedAsTheirFilesAre)
+{
+    Write("Test", EachFrame("CustomSelectionRGB = <1., 0., 0.>;"));
+    Edit->Plugins->Reload();
+    const auto open = [&](const std::string& text) {
+        Write("Test", text);
+        Toggle(u"Test");
+        Frames(2);
+        const bool isOpen = Find(u"Test");
+        if (isOpen) Toggle(u"Test");
+        App->BasicDialogs->HideDialogs();
+        return isOpen ? GetColor().x : -1;
+    };
+    EXPECT_EQ(open(EachFrame("CustomSelectionRGB = <2., 0., 0.>;")), 2);
+    EXPECT_EQ(open(InMain("Fly();")), -1);
+    EXPECT_EQ(open(EachFrame("CustomSelectionRGB = <3., 0., 0.>;")), 3);
+}
+
+TEST_F(EditorPlugins, TakeTheirMarksAlong)
+{
+    Write("Marks", InMain("CustomSelectionCoords.add(<1, 2, 3>); while(True) yield;"));
+    Edit->Plugins->Reload();
+    Toggle(u"Marks");
+    Frames(2);
+    EXPECT_EQ(Edit->CustomSelectionCoords.size(), 1u);
+    Toggle(u"Marks");
+    EXPECT_TRUE(Edit->CustomSelectionCoords.empty());
+}
+
+TEST_F(EditorPlugins, TheGoalsOfTheMapsTypeAreNotLostUnasked)
+{
+    const std::string type = "CGameCtnEditorMapTypeScriptHandler";
+    Environment.Files.Disk.Write("user/Scripts/MapTypes/Hunt.Script.txt",
+                                 "#RequireContext " + type + "\nmain() { ValidationStatus = " + type +
+                                     "::ValidationStatus::Validable; while(True) { yield;"
+                                     " declare metadata Integer Goals for Map;"
+                                     " declare metadata Text[] Names for Map;"
+                                     " foreach (Event in PendingEvents) if (Event.Type == "
+                                     "CGameCtnEditorPluginScriptEvent::Type::StartValidation)"
+                                     " { Goals = 3; Names = [\"Gate\"]; ValidationStatus = " +
+                                     type + "::ValidationStatus::NotValidable; } } }");
+    Map->ChallengeParameters->MapType = u"Hunt";
+    Frame();
+    Map->ChallengeParameters->IsValidatedForScriptModes = true; // as its file says
+    Edit->Plugins->StartMapType();
+    Map->IsModified = false;
+    Frames(3);
+    EXPECT_FALSE(Map->IsModified) << "its user has only opened it";
+    EXPECT_TRUE(Map->IsValidated());
+    Click("ButtonValidateOnClick");
+    Frames(2);
+    EXPECT_TRUE(Map->IsModified);
+    EXPECT_FALSE(Map->IsValidated()) << "nobody has reached these goals";
+}
+
+// Also where items stand on the block, or free.
+TEST_F(EditorPlugins, EachAnchorHasItsOwnId)
+{
+    Environment.House->WaypointSpecialProperty = new CGameWaypointSpecialProperty;
+    const auto lamp = AddItem("Lamp", { 4, 4, 4 });
+    ASSERT_TRUE(Place(*Environment.House, { 5, 2, 5 }));
+    for (const GmNat3& cell : { GmNat3{ 5, 2, 5 }, CGameCtnAnchoredObject::kNoCell, CGameCtnAnchoredObject::kNoCell })
+        ASSERT_TRUE(PlaceAnchoredObject(*Edit, *lamp, { .Coord = cell, .Position = { 176, 20, 176 } }));
+    Environment.Files.Disk.Write(
+        "user/Scripts/MapTypes/Hunt.Script.txt",
+        "#RequireContext CGameCtnEditorMapTypeScriptHandler\nmain() { CustomEditAnchorData = True; while(True) {"
+        " foreach (Event in PendingEvents) if (Event.Type == CGameCtnEditorPluginScriptEvent::Type::EditAnchor)"
+        " AnchorData[Event.EditedAnchorDataId].Order = 7; yield; } }");
+    Map->ChallengeParameters->MapType = u"Hunt";
+    Frame();
+    CGameCtnBlock& gate = *Grid().GetBlockAt({ 5, 2, 5 });
+    ASSERT_TRUE(Edit->EditorMapType && Edit->EditorMapType->EditProperty(gate));
+    Frames(2);
+    ASSERT_TRUE(gate.WaypointSpecialProperty);
+    EXPECT_EQ(gate.WaypointSpecialProperty->Order, 7u);
+    std::set<u32> ids;
+    for (const auto& anchor : Member<CFastBuffer<CMwNodRef<CMwNod>>>(*Edit->EditorMapType, "AnchorData"))
+        ids.insert(anchor->GetIdPtr()->Value);
+    EXPECT_EQ(ids.size(), 4u);
+}
+
 // A script that asks again and again does not take the question away from the user who answers it.
 TEST_F(EditorPlugins, SaveTheMapOnlyWhereTheUserAllows)
 {
@@ -663,11 +762,16 @@ TEST_F(EditorPlugins, SaveTheMapOnlyWhereTheUserAllows)
         SMwMemberPath path;
         path.SetFromText(*App->BasicDialogs, button);
         EXPECT_EQ(App->BasicDialogs->ParamSetByPath(path, nullptr), kParamDone);
-        Frames(1);
+        Frames(2);
         return Edit->GetStatus();
     };
     EXPECT_EQ(answer("AskYesNo_No"), EEditorStatus::Running);
-    EXPECT_EQ(answer("AskYesNo_Yes"), EEditorStatus::SaveFromScript);
+    Frames(3);
+    Edit->SetStatus(EEditorStatus::Test);
+    EXPECT_EQ(answer("AskYesNo_Yes"), EEditorStatus::Test) << "he still drives";
+    Edit->SetStatus(EEditorStatus::Running);
+    Frames(2);
+    EXPECT_EQ(Edit->GetStatus(), EEditorStatus::SaveFromScript);
     EXPECT_EQ(Edit->ScriptSave.Name, u"Mine");
     EXPECT_EQ(Edit->ScriptSave.Folder, u"CupSub\\");
 }

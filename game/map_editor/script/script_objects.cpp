@@ -45,6 +45,13 @@ CMwId GetAnchorDataId(const GmNat3& cell)
     return id;
 }
 
+CMwId GetAnchorDataIdOfItem(u32 index)
+{
+    CMwId id;
+    id.Value = 0x2000000 + index; // beyond all cells
+    return id;
+}
+
 static CMwNodRef<CGameWaypointSpecialProperty> MakeProperty(CFastString tag, u32 order)
 {
     CMwNodRef<CGameWaypointSpecialProperty> property = new CGameWaypointSpecialProperty;
@@ -74,8 +81,8 @@ CGameCtnEditorScriptSpecialProperty::CGameCtnEditorScriptSpecialProperty(CGameCt
 }
 
 CGameCtnEditorScriptSpecialProperty::CGameCtnEditorScriptSpecialProperty(CGameCtnEditorCommon& editor,
-                                                                         CGameCtnAnchoredObject& item)
-    : m_Editor(&editor), m_Item(&item), m_Id(GetAnchorDataId(item.BlockUnitCoord))
+                                                                         CGameCtnAnchoredObject& item, u32 index)
+    : m_Editor(&editor), m_Item(&item), m_Id(GetAnchorDataIdOfItem(index))
 {
 }
 

@@ -7,8 +7,10 @@
 
 class CGameCtnEditorCommon;
 
-// By which scripts know the anchor in a cell. No two cells of a map have the same one.
+// By which scripts know an anchor: that of a block by its cell, that of an item by its place in the map's list. No two
+// of a map have the same one.
 CMwId GetAnchorDataId(const GmNat3& cell);
+CMwId GetAnchorDataIdOfItem(u32 index);
 
 // An item on the edited map, for scripts.
 class CGameCtnEditorScriptAnchoredObject : public CMwNod {
@@ -52,7 +54,7 @@ class CGameCtnEditorScriptSpecialProperty : public CMwNod {
     MW_CLASS(CGameCtnEditorScriptSpecialProperty, CMwNod)
 
     CGameCtnEditorScriptSpecialProperty(CGameCtnEditorCommon& editor, CGameCtnBlock& block);
-    CGameCtnEditorScriptSpecialProperty(CGameCtnEditorCommon& editor, CGameCtnAnchoredObject& item);
+    CGameCtnEditorScriptSpecialProperty(CGameCtnEditorCommon& editor, CGameCtnAnchoredObject& item, u32 index);
     CMwId* GetIdPtr() override { return &m_Id; }
 
 private:

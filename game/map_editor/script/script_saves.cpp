@@ -49,7 +49,7 @@ void AskSaveMapFromScript(CGameCtnEditorCommon& editor, const CFastStringInt& fi
         if (!co_await AskYesNo(asked->App->BasicDialogs, AskWhetherTrusted(question))) co_return;
         const CFastStringInt folder = PathGetFolder(file);
         asked->ScriptSave = { file.substr(folder.size()), folder };
-        asked->SetStatus(EEditorStatus::SaveFromScript);
+        asked->Plugins->IsSaveAllowed = true;
     };
     if (!editor.App || !editor.Challenge) return;
     const CFastStringInt file = ToPath(path + TakeBackName(*editor.Challenge, fileName));

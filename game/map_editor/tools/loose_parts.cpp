@@ -3,6 +3,7 @@
 #include "core/log.h"
 #include "game/clips/clip_group.h"
 #include "game/map/catalog/collection.h"
+#include "game/map/catalog/decal_set.h"
 #include "game/map/document/challenge.h"
 #include "game/map_editor/decals/alike.h"
 #include "game/map_editor/decals/editor_decals.h"
@@ -86,9 +87,9 @@ static void ReplaceShare(const std::vector<T>& from, const std::vector<T>& to, F
 
 // Decals.
 
-static std::vector<SBitmapDecal> ReadDecals(const CFastBuffer<u8>& data, CSystemFids& folder,
-                                            std::vector<CMwNodRef<CPlugDecalModel>>& models)
+static std::vector<SBitmapDecal> ReadDecals(const CFastBuffer<u8>& data, CSystemFids& folder)
 {
+    std::vector<CMwNodRef<CPlugDecalModel>> models;
     SDecalLayer layer(0);
     CClassicBufferMemory buffer({ data.begin(), data.end() });
     CClassicArchive reader(buffer, CClassicArchive::Reads);
@@ -99,21 +100,17 @@ static std::vector<SBitmapDecal> ReadDecals(const CFastBuffer<u8>& data, CSystem
 static CFastBuffer<u8> MergeDecals(const CFastBuffer<u8>& now, const CFastBuffer<u8>& from, const CFastBuffer<u8>& to,
                                    CSystemFids& folder)
 {
-    std::vector<CMwNodRef<CPlugDecalModel>> models;
-    std::vector<SBitmapDecal> decals = ReadDecals(now, folder, models);
-    const std::vector<SBitmapDecal> former = ReadDecals(from, folder, models), next = ReadDecals(to, folder, models);
+    std::vector<SBitmapDecal> decals = ReadDecals(now, folder);
+    const std::vector<SBitmapDecal> former = ReadDecals(from, folder), next = ReadDecals(to, folder);
     const CDecalFinder inFormer(former), inNext(next);
     const auto isNew = [](const CDecalFinder& finder) {
         return [&finder](const SBitmapDecal& decal) { return finder.Find(decal) == CDecalFinder::kNone; };
     };
     std::erase_if(decals, [&](const SBitmapDecal& decal) { return !isNew(inFormer)(decal) && isNew(inNext)(decal); });
     std::ranges::copy_if(next, std::back_inserter(decals), isNew(inFormer));
-    SDecalLayer merged(0);
-    merged.SetBitmapDecals(std::move(decals));
-    CClassicBufferMemory buffer;
-    CClassicArchive writer(buffer, CClassicArchive::Writes);
-    merged.Archive(writer, folder, models);
-    return { buffer.Bytes.begin(), buffer.Bytes.end() };
+    SGameCtnDecalSet merged;
+    merged.SetDecals(std::move(decals), {}, folder);
+    return { merged.DecalData.begin(), merged.DecalData.end() };
 }
 
 static void ReplaceDecals(CGameCtnEditorCommon& editor, const CFastBuffer<u8>& from, const CFastBuffer<u8>& to)

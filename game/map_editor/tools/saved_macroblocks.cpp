@@ -36,6 +36,7 @@ bool OfferMacroblock(CGameCtnApp& app, CSystemFid& file, const SGameCtnIdentifie
     const auto article = CGameCtnArticle::CreateFromFid(file, ident);
     if (!article || !article->IsMacroBlock()) return false;
     SetPageByFolder(*article);
+    article->IsAvailableForLoadedTile = false; // it did not come with the title
     const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
     CGameCtnChapter* const chapter = catalog ? catalog->FindChapterByCollection(article->Ident.Collection) : nullptr;
     if (!chapter) return true; // it is for an environment that is not there

@@ -297,5 +297,6 @@ void CGameCtnEditorCommon::UndoRedo(bool isUndo)
     isOtherCourse |= !Challenge->IsValidated(); // or it was, and plug-ins have changed it since, and back again
     NoteChange(isOtherCourse ? EChange::Course : EChange::Looks);
     App->UndoStack->OnRestored();
+    ShowSelection(*this);
     PauseTools(wereToolsPaused);
 }

@@ -10,11 +10,16 @@
 #include "game/map_editor/placement/terrain.h"
 #include "game/map_editor/selection/off_zone.h"
 #include "game/map_editor/tools/tools.h"
+#include "game/scene/stage/map_stage.h"
+#include "game/scene/stage/scene_grids.h"
 #include "game/user_folders.h"
+#include "plug/shading/decals/decal_model.h"
 #include "plug/traffic/spline_3d.h"
 #include "plug/traffic/traffic_graph.h"
+#include "scene/decals/layer.h"
 #include "system/packs/pack_manager.h"
 #include "tests/fixtures.h"
+#include "tests/game_stage.h"
 #include "tests/map_placement.h"
 #include "tests/scenes.h"
 
@@ -421,6 +426,103 @@ TEST_F(MapUndo, ClipsAreThoseOfALoadedMap)
         };
         ASSERT_EQ(list(*Map), list(*loaded));
     }
+}
+
+// What follows from blocks and ground is there at once: its author drives on the map that players get.
+TEST_F(MapUndo, TheMapThatIsShownIsTheOneThatIsSaved)
+{
+    for (const char* const zone : { "Cliff", "Rock" })
+        Environment.Ground.Collection->FindZone(CMwId(zone))->WaterType = EZoneWaterType::Shallow;
+    Environment.House->VariantBaseAir->BlockUnitInfos[0]->TerrainModifierId = CMwId("Snow");
+    Environment.Tower->VariantBaseGround->BlockUnitInfos[0]->TerrainModifierId = CMwId("Mud");
+    const auto describe = [](const CGameCtnChallenge& map, CGameScene& scene) {
+        const std::vector<u8>& water = scene.GetMgrCollision()->WaterGrid.Cells;
+        std::multiset<std::string> all{ "water " + ToHex(water) };
+        for (const auto& block : map.Blocks) {
+            const auto [x, y, z] = block->Coord;
+            all.insert(Format("%s %u %u %u ", block->Identifier.Id.GetText().c_str(), x, y, z) +
+                       block->AppliedTerrainModifierId.GetText(true));
+        }
+        return all;
+    };
+    SGameStage shown;
+    shown.MakeCollisionZone();
+    shown.Game->Stage = std::make_shared<CMapStage>(*shown.Game, *Map);
+    std::mt19937 random(3);
+    const auto draw = [&](u32 count) { return u32(random() % count); };
+    CGameCtnBlockInfo* const models[] = { Environment.House.Get(), Environment.Tower.Get(), Environment.Road.Get() };
+    CGameCtnBlockInfo& hill = *Environment.Ground.Collection->FindZone(CMwId("Cliff"))->GetBlockInfo();
+    for (u32 round = 0; round < 200; ++round) {
+        const GmNat3 cell{ 1 + draw(14), 2 + draw(2) * draw(8), 1 + draw(14) };
+        CGameCtnBlock* const there = Grid().GetBlockAt(cell);
+        switch (draw(8)) {
+        case 0:
+        case 1:
+            Edit->UndoRedo(draw(3) != 0);
+            break;
+        case 2:
+            if (there) Edit->RemoveBlock(*there, true);
+            Edit->AutoSave();
+            break;
+        case 3:
+            PlaceTerrainBlocks(*Edit, hill, { cell.x, 2, cell.z }, { std::min(cell.x + draw(4), 15u), 2, cell.z },
+                               false);
+            Edit->AutoSave();
+            break;
+        default:
+            Place(*models[draw(3)], cell, draw(4));
+            Edit->AutoSave();
+        }
+        if (round % 50 == 49) Edit->SweepTerrain(true);
+        if (round % 5 != 0) continue;
+        shown.Game->UpdateVisuals({});
+        const auto loaded = LoadFile<CGameCtnChallenge>(SaveFile(*Map));
+        loaded->InitChallenge({}, false);
+        SGameStage players;
+        players.MakeCollisionZone();
+        BuildWaterGrid(*loaded, *players.Game);
+        const auto now = describe(*Map, *shown.Game), later = describe(*loaded, *players.Game);
+        std::vector<std::string> differences;
+        std::ranges::set_symmetric_difference(now, later, std::back_inserter(differences));
+        ASSERT_EQ(differences, std::vector<std::string>()) << round;
+    }
+    shown.Game->Stage = nullptr;
+}
+
+// Whatever was painted before and after the step.
+TEST_F(MapUndo, DecalsKeepTheirPictures)
+{
+    CSystemFids& folder = *Environment.Files->GetDataFolder();
+    Environment.Ground.Collection->FolderDecalModels = &folder;
+    std::vector<SBitmapDecal> decals;
+    for (const char16_t* const name : { u"Crack.kvz", u"Tag.kvz" }) {
+        SBitmapDecal& decal = decals.emplace_back();
+        decal.Model = new CPlugDecalModel;
+        decal.Location.Transl.x = float(decals.size());
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(name, *decal.Model, &folder));
+    }
+    const auto paint = [&](const SBitmapDecal& decal) {
+        SGameCtnDecalSet painted;
+        painted.SetDecals({ decal }, {}, folder);
+        Map->DecalsData.assign(painted.DecalData.begin(), painted.DecalData.end());
+    };
+    const auto list = [&] {
+        SGameCtnDecalSet stored;
+        stored.SetData({ Map->DecalsData.begin(), Map->DecalsData.end() });
+        std::string names;
+        for (const SBitmapDecal& decal : stored.GetDecals(folder))
+            names += decal.Model->Fid ? ToUtf8(decal.Model->Fid->FileName) + ' ' : "? ";
+        return names;
+    };
+    ASSERT_TRUE(Place(*Environment.House, { 4, 2, 4 }));
+    Edit->AutoSave();
+    paint(decals[0]);
+    Click("SweepBlocksAndSave");
+    paint(decals[1]);
+    Edit->UndoRedo(true);
+    EXPECT_EQ(list(), "Tag.kvz Crack.kvz ");
+    Edit->UndoRedo(false);
+    EXPECT_EQ(list(), "Tag.kvz ");
 }
 
 TEST_F(MapUndo, SweptDecalsComeBack)

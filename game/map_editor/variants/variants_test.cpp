@@ -229,6 +229,24 @@ TEST_F(MapBuilding, GroundIsDrawnAsFarAsItGoes)
     EXPECT_EQ(CountSteps(), steps + 3);
 }
 
+TEST_F(MapBuilding, WhoSolvesAPuzzleLeavesItsGround)
+{
+    const auto isHigh = [&] { return !Grid().GetTerrainCell({ 5, 0, 5 })->IsSingleFlat(); };
+    const auto draw = [&](EEditMode mode) {
+        GetEditor().SetPlaceMode(EPlaceMode::Terraform);
+        GetEditor().SetEditMode(mode, false);
+        GetEditor().SelectTerrainBlockModel(&GetGround("Cliff"));
+        Point({ 4, 0, 4 });
+        Drag({ { 4, 0, 4 }, { 6, 0, 6 } });
+        return isHigh();
+    };
+    ASSERT_TRUE(draw(EEditMode::Place));
+    Edit(new CGameCtnEditorPuzzle);
+    EXPECT_TRUE(draw(EEditMode::Erase));
+    EXPECT_FALSE(GetEditor().SweepTerrain(true));
+    EXPECT_TRUE(isHigh());
+}
+
 // One click, and one step of undo.
 TEST_F(MapBuilding, TransitionsBringTheirGround)
 {

@@ -10,11 +10,13 @@
 #include "game/scene/game_scene.h"
 #include "game/scene/stage/item_look.h"
 #include "game/scene/stage/scene_grids.h"
+#include "game/scene/stage/shadows.h"
 #include "hms/item.h"
 #include "hms/mgr_vis_dyna_decal_2d.h"
 #include "hms/mgr_vis_volume.h"
 #include "hms/packer/zone_vpacker.h"
 #include "hms/physics/coll_zone.h"
+#include "hms/view/viewport.h"
 #include "hms/zone.h"
 #include "plug/anim/anim_file.h"
 #include "plug/engine.h"
@@ -83,6 +85,7 @@ void CMapStage::UpdateChallengeBlockMobils()
     if (std::exchange(m_HaveColoursChanged, false) || m_HasColours) UpdateBases();
     if (auto* const decals = m_Game.GetScene()->GetManager<CSceneDecalsManager>()) decals->DrawSync();
     BuildBlockVisVolumes(m_Game, *m_Map, false);
+    BuildWaterGrid(*m_Map, m_Game); // there may be new lakes
 }
 
 static bool SetColour(CSceneMobil& mobil, u32 colour)
@@ -269,6 +272,7 @@ CMapStage::SShown CMapStage::AddMobilToScene(CSceneMobil& mobil, const GmIso4& l
     shown.VertexCount = CountVerticesOf(*mobil.GetTree());
     CountVertices(shown.VertexCount);
     m_Game.GetScene()->AddObject(mobil, { location });
+    RenewSceneryShadows(m_Game.GetViewport().Get());
     if (MovingDecals && mobil.Item->Flags.IsVisionStatic && !mobil.GetTree()->BBox.IsEmpty())
         MovingDecals->EnsureRings(mobil.GetTree()->BBox, location);
     const SPlugPlacedTree tree = { mobil.GetTree(), {} };
@@ -280,6 +284,7 @@ CMapStage::SShown CMapStage::AddMobilToScene(CSceneMobil& mobil, const GmIso4& l
 void CMapStage::RemoveMobilFromScene(const SShown& shown)
 {
     if (shown.Mobil) shown.Mobil->RemoveFromScene();
+    RenewSceneryShadows(m_Game.GetViewport().Get());
     RemoveCollItem(shown.CollItem);
     CountVertices(-s64(shown.VertexCount));
 }
