@@ -13,6 +13,7 @@
 #include "scene/engine.h"
 #include "scene/pocs/picker_manager.h"
 #include "scene/scene.h"
+#include "system/nod_link.h"
 
 #include <cmath>
 
@@ -519,12 +520,12 @@ void CControlBase::SetSolid(CPlugSolid* solid)
     CSceneToy::SetSolid(solid);
 }
 
-// Copies show the same owner in the same style.
+// Copies show the same owner in the same style. One that is copied as well is no longer the same.
 void CControlBase::CollectReferencedNods(std::vector<CMwNod*>& nods) const
 {
     CSceneToy::CollectReferencedNods(nods);
     for (CMwNod* nod : { m_Owner.Nod(), Style.GetNod() })
-        if (nod) nods.push_back(nod);
+        if (nod && nod != this) nods.push_back(nod);
 }
 
 CControlBase& CControlBase::GetRoot()
@@ -593,9 +594,8 @@ void CControlBase::ArchiveFlags(CClassicArchive& archive)
         IsVisualFocusForced = false;
     }
     if (!m_IsStackArchived.value_or(IsStackNeeded)) return;
-    CMwNodRef<CMwNod> owner = m_Owner.Nod();
-    DoFields(archive, owner, StackText);
-    if (!archive.IsWriting) m_Owner.SetNod(owner.Get());
+    DoNodLink(archive, m_Owner);
+    DoFields(archive, StackText);
 }
 
 void CControlBase::ReadOldFlags(CClassicArchive& archive)
@@ -624,9 +624,8 @@ void CControlBase::ReadOldFlags(CClassicArchive& archive)
                 DoFields(archive, bool(), CFastString());
         DoFields(archive, StackText);
     }
-    CMwNodRef<CMwNod> owner;
-    DoFields(archive, owner, OldNod(), OldNod());
-    m_Owner.SetNod(owner.Get());
+    DoNodLink(archive, m_Owner);
+    DoFields(archive, OldNod(), OldNod());
 }
 
 void CControlBase::ReadOldSize(CClassicArchive& archive)

@@ -501,6 +501,9 @@ void CControlContainer::CollectReferencedNods(std::vector<CMwNod*>& nods) const
 {
     CControlBase::CollectReferencedNods(nods);
     for (const CMwNodRef<CControlBase>& child : Childs) child->CollectReferencedNods(nods);
+    std::erase_if(nods, [this](const CMwNod* nod) {
+        return nod->IsKindOf(ClassIdOf<CControlBase>) && static_cast<const CControlBase*>(nod)->IsAttachedTo(*this);
+    });
 }
 
 void CControlContainer::RelayoutLeaves()

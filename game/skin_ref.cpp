@@ -28,8 +28,8 @@ void SGameSkinRef::Archive(CClassicArchive& archive)
         DoFields(archive, Attachment->Text, Attachment->Checksum, Attachment->Key);
     }
     if (archive.IsWriting || size == 0) return;
-    if (key == kUnsigned && size == Checksum.size() && !MustBeSigned()) {
-        std::copy(bytes.begin(), bytes.end(), Checksum.begin());
+    if (key == kUnsigned && size == Checksum.size()) { // who believes no checksum may know a skin of that name
+        if (!MustBeSigned()) std::copy(bytes.begin(), bytes.end(), Checksum.begin());
         return;
     }
     SignatureKeyIndex = key;

@@ -48,7 +48,9 @@ class CHmsMgrVisDyna : public CMwNod {
                                                      std::span<const CMwNodRef<CPlugMaterial>> materials,
                                                      std::span<const float> lodDistances);
 
-    u8 ShadowTexCounts[2] = {}; // for renderers
+    // For renderers.
+    u8 ShadowTexCounts[2] = {};
+    CMwNodLink<CHmsMgrVisDynaDecal2d> Decals2d; // that cars and shots leave
 
 private:
     u32 FindRow(const CPlugSolid2Model* source) const;

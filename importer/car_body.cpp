@@ -12,6 +12,7 @@
 #include "system/xml_values.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace {
 
@@ -41,16 +42,26 @@ bool IsMoving(const CPlugTree& part)
     return piece.ends_with("Wheel") || std::ranges::count(kVehiclePartNames, std::string_view(piece));
 }
 
+// A mesh of several materials, or of too many vertices, becomes trees below its node: "sBody-mesh_0", "sBody-mesh_1".
+bool IsCutOff(const CPlugTree& tree)
+{
+    const CFastString name = tree.Name.GetText();
+    const size_t end = name.find_last_not_of("0123456789");
+    return tree.Visual && !tree.GetParent()->Visual && end < name.size() - 1 && name[end] == '_';
+}
+
 // Cars are made of what has no parent.
 void NoteHangingParts(CPlugTree& part)
 {
     CFastString names;
     bool hasMoving = false;
     for (const CPlugTree* below : part.GetHierarchy()) {
-        const bool isOfSeveralMaterials = !part.Visual && below->Name.GetText().starts_with(part.Name.GetText() + "_");
-        if (below != &part && !isOfSeveralMaterials) AddToList(names, Quote(*below));
+        if (below != &part && !IsCutOff(*below)) AddToList(names, Quote(*below));
         hasMoving |= IsMoving(*below) && !below->GetChilds().empty();
     }
+    if (std::ranges::any_of(part.GetChilds(), [](const auto& child) { return IsCutOff(*child); }))
+        Note(Quote(part) + " is too much for one mesh: it can have one material, and all parts of its first letter " +
+             "together up to 65,535 vertices.");
     if (!names.empty())
         Note("no car shows what hangs below " + Quote(part) + ": " + names +
              ". Clear their parents, and keep their places (in Blender, Object > Parent > Clear and Keep " +
@@ -112,18 +123,36 @@ bool ShowsInside(const CPlugTree& part)
     return Length(sum) < 0.01f * area && volume < -0.01f * area * Length(box.HalfDiag);
 }
 
-// Wheels turn about the origins of their nodes.
+// Wheels turn about the origins of their nodes, and what opens has its hinge there: at an edge, or a little beside it.
+void CheckOrigin(const CPlugTree& part)
+{
+    const GmVec3 offset = Abs(part.Location.Transl - part.BBox.Center), half = part.BBox.HalfDiag;
+    const CFastString name = GetName(part);
+    CFastString fault;
+    if (name.ends_with("Wheel")) {
+        if (offset.y > half.y / 4 || offset.z > half.z / 4)
+            fault = " does not turn about its middle: set its origin there (in Blender, Object > Set Origin > Origin "
+                    "to Geometry)";
+    } else if (name.starts_with('s') && std::ranges::count(kVehiclePartNames, std::string_view(name).substr(1))) {
+        constexpr float kBeside = 0.15f;
+        const bool isDoor = name.ends_with("Door"); // along its axis, the hinge may be anywhere
+        const bool isFar =
+            offset.z > half.z + kBeside || (isDoor ? offset.x > half.x + kBeside : offset.y > half.y + kBeside);
+        if (isFar || (offset.y < half.y / 2 && offset.z < half.z / 2))
+            fault = " opens about its origin, which is not at its hinge: set it there (in Blender, put the 3D cursor "
+                    "at the hinge, then Object > Set Origin > Origin to 3D Cursor)";
+    }
+    if (!fault.empty())
+        Note(Quote(part) + fault + ", and do not apply its location. FBX files lose origins: export Collada or .3ds.");
+}
+
 void CheckPart(const CPlugTree& part)
 {
     if (ShowsInside(part))
         Note(Quote(part) +
              " shows its inside: apply its scale, then recalculate its normals (in Blender, Mesh > Normals > " +
              "Recalculate Outside).");
-    if (!GetName(part).ends_with("Wheel")) return;
-    const GmVec3 offset = Abs(part.Location.Transl - part.BBox.Center), half = part.BBox.HalfDiag;
-    if (offset.y > half.y / 4 || offset.z > half.z / 4)
-        Note(Quote(part) + " does not turn about its middle: set its origin there (in Blender, Object > Set Origin > " +
-             "Origin to Geometry), and do not apply its location. FBX files lose origins: export Collada or .3ds.");
+    CheckOrigin(part);
 }
 
 void CheckHinge(const TiXmlElement& part)
@@ -136,15 +165,30 @@ void CheckHinge(const TiXmlElement& part)
                 Note(name + " is left out: write three numbers with blanks between.");
         } else if (name != "minangle" && name != "maxangle")
             Note(name + " is left out: a part can have axis, dir, minangle and maxangle.");
+        else if (const char* const text = value->GetText(); text && std::strchr(text, ','))
+            Note(name + " \"" + text + "\" ends at its comma: write a point.");
         else if (!XmlGetTextFloats(*value, std::span(numbers).first(1)) || std::fabs(numbers[0]) > 2 * kPi)
             Note(name + " is a number of radians: 1.57 are 90 degrees.");
     }
 }
 
-bool LooksAlongZ(const CPlugTree& car)
+// Without the dents, which may stand beside the car.
+GmBoxAligned GetIntactBox(CPlugTree& car)
+{
+    GmBoxAligned box;
+    for (const CPlugTree* tree : car.GetHierarchy()) {
+        if (!tree->Visual || GetName(*tree).starts_with('@')) continue;
+        const SPlugVisualFrame intact = GetIntactFrame(*tree->Visual);
+        GmBoxAligned ofTree = tree->Visual->GetVertexRangeBBox(intact.FirstVertex, intact.VertexCount);
+        box.AddBox(ofTree.Transform(tree->GetLocationToAncestor()));
+    }
+    return box;
+}
+
+bool LooksAlongZ(CPlugTree& car)
 {
     const CPlugTree *const front = FindPiece(car, "FLWheel"), *const rear = FindPiece(car, "RLWheel");
-    const GmVec3 half = car.BBox.HalfDiag;
+    const GmVec3 half = GetIntactBox(car).HalfDiag;
     return half.z >= std::max(half.x, half.y) && (!front || !rear || front->BBox.Center.z >= rear->BBox.Center.z);
 }
 
@@ -164,7 +208,7 @@ void CheckCarBody(const CPlugSolid& solid)
     if (!faults) return Note("no car shows it: bodies are named MainBody, MainBodyHigh and MainBodyVeryHigh.");
     if (!faults->empty())
         Note(*faults + " Players may see the game's own car: see the README, \"Packing a car skin\".");
-    const CPlugTree* const car = solid.GetTree();
+    CPlugTree* const car = solid.GetTree();
     if (!car) return;
     if (!LooksAlongZ(*car))
         Note("the car has to look along z, with y up. In Blender, let it look along -Y, and export Collada with "

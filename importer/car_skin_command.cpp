@@ -11,6 +11,7 @@
 #include "system/archive_nod.h"
 #include "system/engine.h"
 #include "system/file.h"
+#include "system/packs/sharing.h"
 #include "system/paths.h"
 #include "system/write_error.h"
 #include "system/zip/zip_writer.h"
@@ -45,11 +46,10 @@ static CSystemFids& FindUserFolder(const CFastStringInt& name)
 static std::vector<u8> ReadWholeFile(const CSystemFid& fid)
 {
     const CFastStringInt path = FromUtf8(HostPath(fid.GetFullFileName()));
-    const std::unique_ptr<CClassicBuffer> file = fid.OpenForReading();
-    if (!file) Fail(u"Failed to open \"%1\"", path);
-    std::vector<u8> bytes(file->GetSize());
-    if (!file->ReadAll(bytes.data(), u32(bytes.size()))) Fail(u"Failed to read \"%1\"", path);
-    return bytes;
+    if (!fid.OpenForReading()) Fail(u"Failed to open \"%1\"", path);
+    std::optional<std::vector<u8>> bytes = ReadSavedFile(fid);
+    if (!bytes) Fail(u"Failed to read \"%1\"", path);
+    return std::move(*bytes);
 }
 
 // Not what stands in "Temp": another skin that is packed at this moment has its own body there, under the same name.
@@ -101,6 +101,10 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
         CMwNodRef<CSystemFid> file = source.GetFidByPath(listed.Name);
         if (!file) continue;
         const CFastStringInt fullName = FromUtf8(HostPath(file->GetFullFileName()));
+        if (!IsInFolder(file->GetFullFileName(), source.GetFullDirName()) || GetSharing(*file) == ESharing::Never) {
+            Note(ToUtf8(fullName) + " is left out: it leads out of the folder, or is for you alone.");
+            continue;
+        }
         CClassicBufferMemory content;
         CMwNodRef<CPlugSolid> solid;
         if (StringIntEndsWithNoCase(file->FileName, ".3ds") || StringIntEndsWithNoCase(file->FileName, ".DAE")) {
@@ -114,7 +118,7 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
             if (StringIntEndsWithNoCase(file->FileName, ".solid.kvz")) solid = LoadNodRefFromFid<CPlugSolid>(*file);
         }
         if (solid) CheckCarBody(*solid);
-        const CFastString entry = ToNarrow(file->FileName);
+        const CFastString entry = ToZipName(file->FileName);
         if (!entries.insert(entry).second) Fail(u"Failed to add \"%1\": the zip has a file of that name", fullName);
         if (!zip.AddFile(entry, content.Bytes)) Fail(u"Failed to add \"%1\"", fullName);
     }

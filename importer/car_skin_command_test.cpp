@@ -62,7 +62,7 @@ TEST(CarSkinCommand, PacksAFolder)
     EXPECT_TRUE(entries[0].second.starts_with("KVZ"));
     EXPECT_EQ(entries[1], std::pair(std::string("icon.tga"), program.Read("Src/icon.tga")));
     EXPECT_EQ(entries[2], std::pair(std::string("x.fbx"), program.Read("Src/x.fbx")));
-    EXPECT_EQ(entries[3], std::pair(std::string("\xE9t\xE9.txt"), std::string("summer")));
+    EXPECT_EQ(entries[3], std::pair(std::string("\xC3\xA9t\xC3\xA9.txt"), std::string("summer")));
 }
 
 // All skins have a body of the same name, and several may be packed at once.
@@ -72,6 +72,22 @@ TEST(CarSkinCommand, PacksItsOwnBodyWhateverOthersLeaveInTemp)
     create_symlink("/dev/null", program.User / "Temp/body.solid.kvz");
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
     EXPECT_TRUE(ReadZip(program.Zip).at(0).second.starts_with("KVZ"));
+}
+
+// Archives from the web restore links.
+TEST(CarSkinCommand, LeavesOutWhatLiesElsewhere)
+{
+    SSkinFolders program;
+    program.Write("Config/StoredTexts.key", "secret");
+    create_symlink("../Config/StoredTexts.key", program.User / "Src/Notes.txt");
+    create_symlink("/etc/hostname", program.User / "Src/Licence.txt");
+    create_symlink("icon.tga", program.User / "Src/small.tga");
+    EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
+    std::string names;
+    for (const auto& [name, content] : ReadZip(program.Zip)) names += name + ' ';
+    EXPECT_EQ(names, "body.solid.kvz icon.tga small.tga x.fbx \xE9t\xE9.txt ");
+    for (const char* const name : { "Src/Notes.txt is left out", "Src/Licence.txt is left out" })
+        EXPECT_NE(program.Errors.find(name), std::string::npos) << program.Errors;
 }
 
 TEST(CarSkinCommand, TellsWhatNoCarWears)
@@ -115,7 +131,7 @@ TEST(CarSkinCommand, TellsWhichPartsDoNothing)
     }
     for (auto& face : boxes.back().Faces) std::swap(face[0], face[1]);
     program.Write("Src/Desc.xml", "<Desc><part name='sHood'/><part name='Hood'><axis>1,0</axis><minangle>-20</minangle>"
-                                  "<maxangle>0.2</maxangle><angle>1</angle></part></Desc>");
+                                  "<maxangle>1,2</maxangle><angle>1</angle></part></Desc>");
     const std::vector<u8> car = Write3ds(boxes, nodes);
     program.Write("Src/MainBody.3ds", { reinterpret_cast<const char*>(car.data()), car.size() });
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
@@ -125,8 +141,8 @@ TEST(CarSkinCommand, TellsWhichPartsDoNothing)
            "the car has no FLLight, FRLight, RLLight, RRLight. If that is what these are meant for, rename them: "
            "\"sFLLight\"\n",
            "\"sFLLight\" shows its inside", "Desc.xml : part \"sHood\" is left out", "Desc.xml : axis is left out",
-           "Desc.xml : minangle is a number of radians", "Desc.xml : angle is left out",
-           "the car has to look along z, with y up" })
+           "Desc.xml : minangle is a number of radians", "Desc.xml : maxangle \"1,2\" ends at its comma",
+           "Desc.xml : angle is left out", "the car has to look along z, with y up" })
         EXPECT_NE(program.Errors.find(note), std::string::npos) << note << "\n" << program.Errors;
     EXPECT_EQ(program.Errors.find("\"sBody\" shows its inside"), std::string::npos);
 }
@@ -157,6 +173,71 @@ TEST(CarSkinCommand, TellsNothingOfPartsThatWork)
     }
 }
 
+// Exported by Blender, which has the origins where their maker has set them.
+TEST(CarSkinCommand, TellsWhatDoesNotOpenAtItsHinge)
+{
+    const struct {
+        const char* Name;
+        GmVec3 Middle, Half, Hinge;
+    } parts[] = {
+        { "sBody", { 0, 0, 0.7f }, { 0.8f, 2, 0.4f }, {} },
+        { "sLDoor", { 0.85f, 0, 0.7f }, { 0.05f, 0.5f, 0.3f }, { 0.85f, -0.5f, 0 } }, // somewhere along its axis
+        { "sRDoor", { -0.85f, 0, 0.7f }, { 0.05f, 0.5f, 0.3f }, { -0.8f, -0.55f, 0.7f } },
+        { "sHood", { 0, -1.4f, 1.1f }, { 0.7f, 0.5f, 0.05f }, { 0, -0.9f, 1.1f } },
+        { "sTrunk", { 0, 1.6f, 1.1f }, { 0.7f, 0.3f, 0.05f }, { 0, 1.25f, 1.15f } },
+    };
+    enum EOrigin { kAtHinge, kInItsMiddle, kInTheMiddleOfTheCar };
+    for (const EOrigin origin : { kAtHinge, kInItsMiddle, kInTheMiddleOfTheCar }) {
+        SSkinFolders program;
+        std::vector<S3dsTestMesh> boxes;
+        std::vector<S3dsTestNode> nodes;
+        for (const auto& [name, middle, half, hinge] : parts) {
+            const GmVec3 pivot = origin == kAtHinge ? hinge : origin == kInItsMiddle ? middle : GmVec3();
+            boxes.push_back(Make3dsBox(name, middle - half, middle + half));
+            nodes.push_back({ .Name = name, .Id = u16(nodes.size()), .Pivot = pivot, .Positions = { pivot } });
+        }
+        const std::vector<u8> car = Write3ds(boxes, nodes, "Blender");
+        program.Write("New/MainBody.3ds", { reinterpret_cast<const char*>(car.data()), car.size() });
+        EXPECT_EQ(program.Run({ "CarSkin", "New", "MySkin" }), 0);
+        EXPECT_EQ(program.Errors.empty(), origin == kAtHinge) << program.Errors;
+        for (const char* part : { "sLDoor", "sRDoor", "sHood", "sTrunk" })
+            EXPECT_EQ(program.Errors.find('"' + std::string(part) + "\" opens about its origin") != std::string::npos,
+                      origin != kAtHinge)
+                << part << origin;
+    }
+}
+
+TEST(CarSkinCommand, TellsOneReasonForOneFault)
+{
+    SSkinFolders program;
+    const auto write = [&](const char* name, const std::vector<S3dsTestMesh>& meshes) {
+        std::vector<S3dsTestNode> nodes;
+        for (const S3dsTestMesh& mesh : meshes) nodes.push_back({ .Name = mesh.Name, .Id = u16(nodes.size()) });
+        const std::vector<u8> car = Write3ds(meshes, nodes, "Blender");
+        program.Write(std::string("New/") + name, { reinterpret_cast<const char*>(car.data()), car.size() });
+    };
+    // As one models it: the damaged body stands beside the other.
+    write("MainBody.3ds", { Make3dsBox("sBody", { -0.8f, -2, 0.2f }, { 0.8f, 2, 1 }),
+                            Make3dsBox("@sBody", { 2.2f, -2, 0.2f }, { 3.8f, 2, 1 }) });
+    // More corners than an index can name.
+    S3dsTestMesh large{ .Name = "sBody" };
+    constexpr u16 kSide = 110;
+    for (u16 i = 0; i < kSide * kSide; ++i) {
+        const u16 x = i / kSide, y = i % kSide;
+        large.Vertices.push_back({ 0.01f * x, 0.03f * y, 0.02f * float(x * y % 7) });
+        if (x && y) {
+            const u16 left = u16(i - kSide);
+            large.Faces.insert(large.Faces.end(), { { i, u16(i - 1), left }, { left, u16(i - 1), u16(left - 1) } });
+        }
+    }
+    write("MainBodyVeryHigh.3ds", { large });
+    EXPECT_EQ(program.Run({ "CarSkin", "New", "MySkin" }), 0);
+    for (const char* note : { "damaged geometry too far outside", "\"sBody\" is too much for one mesh" })
+        EXPECT_NE(program.Errors.find(note), std::string::npos) << program.Errors;
+    for (const char* note : { "has to look along z", "no car shows what hangs below" })
+        EXPECT_EQ(program.Errors.find(note), std::string::npos) << program.Errors;
+}
+
 TEST(CarSkinCommand, TellsOfPicturesThatNoCarWears)
 {
     SSkinFolders program;
@@ -185,6 +266,12 @@ TEST(CarSkinCommand, AFailureLeavesTheOldSkin)
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 1);
     EXPECT_EQ(program.Output, "Error : To the game, Icon.tga and icon.tga are one file: rename one of them.");
     remove(program.User / "Src/Icon.tga");
+
+    program.Write("Src/Paint.dds", "DDS |"); // another program is about to write the rest
+    EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 1);
+    EXPECT_TRUE(program.Output.starts_with("Error : Failed to read \"")) << program.Output;
+    EXPECT_NE(program.Errors.find("Paint.dds is cut off: save it again."), std::string::npos) << program.Errors;
+    remove(program.User / "Src/Paint.dds");
 
     program.Write("Src/body.3ds", "no mesh");
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 1);

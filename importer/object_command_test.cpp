@@ -257,6 +257,11 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
         "Kyrel/Flag.fbx",
         WriteFbx(MakeFbxScene({ posed }, 7400, { { "Wind", 0, 1, { { "Flag", 'T', 'X', { { 0, 0 }, { 1, 5 } } } } } }),
                  {}));
+    SFbxTestNode ball = part("Ball");
+    ball.Mesh.push_back({ "Smoothness", { s64(2) } });
+    write("Kyrel/Ball.fbx", { ball });
+    artist.Write("Kyrel/None.dae", "<COLLADA><library_visual_scenes><visual_scene id='Scene'/></library_visual_scenes>"
+                                   "<scene><instance_visual_scene url='#Scene'/></scene></COLLADA>");
     artist.Write("Kyrel/Hay.fbx", SArtist::MakeRock({ "_TDSN_A_Gras" }));
     artist.Write("Kyrel/Bare.fbx", SArtist::MakeRock({ "_TDSN", "TDSN", "_Grass_Rock" }));
     for (const char* picture : { "Icon/Bare.tga", "Texture/Sign_D.dds" })
@@ -288,6 +293,10 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
         { { "Object", "Kyrel/Half.fbx" }, 0, "Half.fbx : Can't generate damage part from Half. Lod not supported" },
         { { "Object", "Kyrel/Flag.fbx" }, 0, "Flag.fbx : Its key frames are left out" },
         { { "Object", "Kyrel/Flag.fbx" }, 0, "Flag.fbx : Its skeletons and shape keys are left out" },
+        { { "Object", "Kyrel/Ball.fbx" }, 0, "Ball.fbx : It shows the coarse meshes of surfaces" },
+        { { "Solid", "home/DrovaSphere/WorkBlocks/Kyrel/None.dae" },
+          1,
+          "None.dae : There is no mesh in it: with \"Selection Only\"" },
         { { "Object", "Kyrel/Hay.fbx" }, 0, "Hay.fbx : \"Gras\" is no surface. These are: Concrete, " },
         { { "Object", "Kyrel/Hay.fbx" }, 0, "Hay.fbx : no picture for the catalogue: " },
         { { "Object", "Kyrel/Bare.fbx" }, 0, "Bare.fbx : material \"_TDSN\" names no textures" },
@@ -374,6 +383,16 @@ TEST(ObjectCommand, TakesOverTheParameters)
         EXPECT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 1);
         EXPECT_NE(artist.Output.find(message), std::string::npos) << artist.Output;
     }
+}
+
+// A Mac writes "é" as "e" and an accent, and so do the archives that it makes.
+TEST(ObjectCommand, FindsWhatAMacHasNamed)
+{
+    SArtist artist;
+    artist.Write("Kyrel/Kre\u0301e.fbx", SArtist::MakeRock({ "_TDSN_Kr\u00E9e" }));
+    artist.Write("Kyrel/Texture/Kre\u0301e_D.tga", MakeTga(8, 8));
+    ASSERT_EQ(artist.Run({ "Object", "Kyrel/Kr\u00E9e.fbx" }), 0) << artist.Output;
+    EXPECT_EQ(artist.Errors.find("_D.dds or .tga"), std::string::npos) << artist.Errors;
 }
 
 TEST(ObjectCommand, MakesTheSurfaceToCollideWith)
@@ -479,6 +498,7 @@ TEST(ObjectCommand, WhatTheGameHasAnimatedStaysSo)
                         { reinterpret_cast<const char*>(file.data()), file.size() });
 
     artist.Write("Kyrel/Sub/Rock.fbx", SArtist::MakeRock({ "_TDSN_Rock" }, 2, 5));
+    artist.Write("Kyrel/Sub/Rock.xml", "<Item><Pivots Gen='FromBoxFaceCenters'/></Item>");
     EXPECT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0);
     EXPECT_EQ(artist.Output, kSavedRock);
     item = artist.LoadItem();
@@ -488,12 +508,15 @@ TEST(ObjectCommand, WhatTheGameHasAnimatedStaysSo)
     EXPECT_EQ(model->AnimPlacements[0].ClipName, model->AnimFile->PhasedClips.at(0).Name);
     EXPECT_EQ(static_cast<CPlugMapObjectVisModel&>(*item->VisModelStatic).Solid->GetBox().HalfDiag,
               (GmVec3{ 5, 5, 5 }));
+    ASSERT_EQ(item->PivotPositions.size(), 6u); // maps place it by their numbers
+    EXPECT_EQ(item->PivotPositions[2], (GmVec3{ 0, -5, 0 }));
 
     EXPECT_FALSE(artist.Has("Kyrel/Sub/Rock.Solid2Model.kvz"));
     const std::filesystem::path animation = artist.Folder.Host / "home/DrovaSphere/WorkBlocks/Kyrel/Sub/Rock.Anim.kvz";
     last_write_time(animation, std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
     EXPECT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0);
     EXPECT_TRUE(artist.Has("Kyrel/Sub/Rock.Solid2Model.kvz")); // beside animations that have a file
+    EXPECT_NE(artist.Errors.find("<Pivot Pos=\"0 -5 0\"/>"), std::string::npos) << artist.Errors;
 
     remove(animation);
     EXPECT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0);

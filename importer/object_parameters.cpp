@@ -3,7 +3,9 @@
 #include "core/text/format.h"
 #include "importer/notes.h"
 #include "platform/files.h"
+#include "plug/anim/anim_file.h"
 #include "plug/geometry/solid2_model.h"
+#include "plug/physics/map_object_models.h"
 #include "system/xml_values.h"
 
 #include <algorithm>
@@ -36,16 +38,28 @@ static bool ReadFloat(const TiXmlElement& element, const char* name, float* valu
     return XmlGetAttributeFloat(element, name, value) || NoteUnread(element, name);
 }
 
+// Maps hold the numbers of pivots: an item that loses them no longer stands where it stood.
 static void AddBoxPivots(CGameCtnObjectInfo& item)
 {
-    if (!item.VisModelStatic || !item.VisModelStatic->IsKindOf(ClassIdOf<CPlugSolid2Model>)) return;
-    const GmBoxAligned box = static_cast<CPlugSolid2Model&>(*item.VisModelStatic).GetBox();
+    const auto* const animated = dynamic_cast<const CPlugMapObjectVisModel*>(item.VisModelStatic.Get());
+    const CMwNod* const model = animated ? animated->Solid.Get() : item.VisModelStatic.Get();
+    const auto* const mesh = dynamic_cast<const CPlugSolid2Model*>(model);
+    if (!mesh) return;
+    const bool hasAnimationFile = animated && animated->AnimFile && animated->AnimFile->Fid;
+    const GmBoxAligned box = mesh->GetBox();
+    CFastString leftOut;
     for (u32 axis = 0; axis < 3; ++axis)
         for (const float side : { -1.f, 1.f }) {
             GmVec3 pivot = box.Center;
             pivot[axis] += side * box.HalfDiag[axis];
-            item.PivotPositions.push_back(pivot);
+            if (hasAnimationFile)
+                leftOut += Format("<Pivot Pos=\"%g %g %g\"/>", pivot.x, pivot.y, pivot.z);
+            else
+                item.PivotPositions.push_back(pivot);
         }
+    if (hasAnimationFile)
+        Note("Pivots Gen adds nothing beside an .Anim.kvz file, and on maps the item may sink into the ground. Write " +
+             leftOut + " in its place.");
 }
 
 static bool ReadPivots(const TiXmlElement& pivots, CGameCtnObjectInfo& item)

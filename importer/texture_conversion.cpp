@@ -5,6 +5,7 @@
 #include "core/text/format.h"
 #include "importer/notes.h"
 #include "platform/files.h"
+#include "platform/mapped_file.h"
 #include "plug/file/block_compression.h"
 #include "plug/file/file_dds.h"
 #include "system/fid.h"
@@ -32,6 +33,18 @@ static bool ReadImage(CPlugFileImg& image, const CSystemFid& file, CClassicBuffe
     return false;
 }
 
+std::optional<std::vector<u8>> ReadSavedFile(const CSystemFid& file)
+{
+    CHostMappedFile opened;
+    if (!opened.Open(file.GetFullFileName())) return {};
+    std::vector<u8> content(opened.GetBytes().begin(), opened.GetBytes().end());
+    const bool isCutOff = StringIntEndsWithNoCase(file.FileName, ".dds") && CPlugFileDds::IsCutOff(content);
+    if (!opened.HasChanged() && !isCutOff) return content;
+    Note(HostPath(file.GetFullFileName()) +
+         (opened.HasChanged() ? " changed while it was read: try again." : " is cut off: save it again."));
+    return {};
+}
+
 std::optional<SPlugImgLayout> CheckPicture(CSystemFid& file, CClassicBuffer& content)
 {
     const CFastString path = HostPath(file.GetFullFileName());
@@ -54,10 +67,12 @@ bool ConvertTextureToDds(CSystemFid& source, CSystemFid& target, const STextureC
         return false;
     };
     if (StringIntEndsWithNoCase(source.FileName, ".dds")) {
-        const auto content = source.OpenForReading();
-        if (content) CheckPicture(source, *content);
-        if (target.CanWrite() && source.CopyContentTo(target)) return true;
-        if (content) LogWriteError(target.GetFullFileName());
+        if (std::optional<std::vector<u8>> saved = ReadSavedFile(source)) {
+            CClassicBufferMemory content(std::move(*saved));
+            CheckPicture(source, content);
+            if (target.CanWrite() && target.WriteContent(content.Bytes)) return true;
+            LogWriteError(target.GetFullFileName());
+        }
         return fail(" : Cannot be copied\r\n");
     }
     const CMwNodRef<CPlugFileImg> image = MakeImage(source);

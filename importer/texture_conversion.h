@@ -16,6 +16,9 @@ struct STextureConversion {
     bool IsSwizzled = false; // keeps red and green, and moves blue to alpha
 };
 
+// A whole file. Nothing, and a note, while another program is saving it, or where that has ended too early.
+std::optional<std::vector<u8>> ReadSavedFile(const CSystemFid& file);
+
 // What a picture's file holds. One that the game cannot show is told of, and gives nothing.
 std::optional<SPlugImgLayout> CheckPicture(CSystemFid& file, CClassicBuffer& content);
 

@@ -120,6 +120,17 @@ TEST(TextureConversion, TakesTexturesAsTheyAre)
     EXPECT_EQ(installation.Disk.Read("user/Out.dds"), "not even a picture");
     EXPECT_EQ(ToUtf8(message), "");
     EXPECT_FALSE(ConvertTextureToDds(*folder.GetOrCreateFidByPath(u"None.tga"), target, { Bc1Dxt1 }, &message));
+
+    CSystemFid& half = *folder.GetOrCreateFidByPath(u"Half_D.dds");
+    CPlugFileDds picture;
+    picture.SetPixels({ .Format = Bgra, .NbComp = 4, .Width = 8, .Height = 8 }, std::vector<u8>(256));
+    ASSERT_TRUE(picture.SaveToFid(half));
+    EXPECT_TRUE(ConvertTextureToDds(half, target, { Bc1Dxt1 }, &message));
+    resize_file(installation.Disk.Host / "user/Half_D.dds", 300);
+    const CLogCapture notes;
+    EXPECT_FALSE(ConvertTextureToDds(half, target, { Bc1Dxt1 }, &message));
+    EXPECT_NE(notes.Text.find("Half_D.dds is cut off: save it again."), std::string::npos) << notes.Text;
+    EXPECT_EQ(installation.Disk.Read("user/Out.dds").size(), 128u + 256);
 }
 
 TEST(TextureConversion, RunsOnceForAllItemsOfACommand)

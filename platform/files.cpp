@@ -3,6 +3,7 @@
 #include "platform/ending.h"
 #include "platform/file_times.h"
 #include "platform/folder_names.h"
+#include "platform/read_errors.h"
 #include "platform/text.h"
 
 #include <algorithm>
@@ -302,7 +303,7 @@ bool IsSamePlace(std::u16string_view a, std::u16string_view b)
 bool IsInFolder(std::u16string_view path, std::u16string_view folder)
 {
     std::error_code error;
-    const std::filesystem::path real = std::filesystem::canonical(FolderOf(HostPath(path)), error),
+    const std::filesystem::path real = std::filesystem::weakly_canonical(HostPath(path), error),
                                 outer = error ? real : std::filesystem::canonical(HostPath(folder), error);
     return !error && std::ranges::mismatch(outer, real).in1 == outer.end();
 }
@@ -434,13 +435,17 @@ bool CHostFile::Open(std::u16string_view path, EMode mode)
     return true;
 }
 
+static thread_local u32 t_ReadErrorCount = 0;
+
+u32 GetReadErrorCount() { return t_ReadErrorCount; }
+
 u32 CHostFile::Read(void* data, u32 size, u64 position)
 {
-    for (;;) {
-        const ssize_t done = pread(m_File, data, size, off_t(position));
-        if (done >= 0) return u32(done);
-        if (errno != EINTR) return 0;
-    }
+    ssize_t done;
+    do done = pread(m_File, data, size, off_t(position));
+    while (done < 0 && errno == EINTR);
+    t_ReadErrorCount += done < 0;
+    return u32(std::max<ssize_t>(done, 0));
 }
 
 u32 CHostFile::Write(const void* data, u32 size, u64 position)

@@ -14,21 +14,75 @@
 
 namespace {
 
+// Marks that a Mac writes after the letter, and the letters that others have for both.
+constexpr struct {
+    char16_t Mark;
+    std::u16string_view Letters, Marked;
+} kMarks[] = {
+    { 0x0300, u"aeiouеиâăêôơưy", u"àèìòùѐѝầằềồờừỳ" },
+    { 0x0301, u"aeiouyclnrszϊαεηιϋουωгкâăêôơư", u"áéíóúýćĺńŕśźΐάέήίΰόύώѓќấắếốớứ" },
+    { 0x0302, u"aeioucghjswyạẹọ", u"âêîôûĉĝĥĵŝŵŷậệộ" },
+    { 0x0303, u"anoiuâăeêôơưy", u"ãñõĩũẫẵẽễỗỡữỹ" },
+    { 0x0304, u"aeiou", u"āēīōū" },
+    { 0x0306, u"aegiouиуạ", u"ăĕğĭŏŭйўặ" },
+    { 0x0307, u"cegz", u"ċėġż" },
+    { 0x0308, u"aeiouyιυеі", u"äëïöüÿϊϋёї" },
+    { 0x0309, u"aâăeêioôơuưy", u"ảẩẳẻểỉỏổởủửỷ" },
+    { 0x030A, u"au", u"åů" },
+    { 0x030B, u"ou", u"őű" },
+    { 0x030C, u"cdelnrstza", u"čďěľňřšťžǎ" },
+    { 0x031B, u"ou", u"ơư" },
+    { 0x0323, u"aeioơuưy", u"ạẹịọợụựỵ" },
+    { 0x0326, u"st", u"șț" },
+    { 0x0327, u"cgklnrst", u"çģķļņŗşţ" },
+    { 0x0328, u"aeiu", u"ąęįų" },
+    { 0x3099, u"かきくけこさしすせそたちつてとはひふへほうカキクケコサシスセソタチツテトハヒフヘホウ",
+      u"がぎぐげござじずぜぞだぢづでどばびぶべぼゔガギグゲゴザジズゼゾダヂヅデドバビブベボヴ" },
+    { 0x309A, u"はひふへほハヒフヘホ", u"ぱぴぷぺぽパピプペポ" },
+};
+
+// False when the two stay apart.
+bool Compose(char16_t& letter, char16_t next)
+{
+    if (next < 0x300) return false;
+    // Korean syllables: a consonant, a vowel, perhaps another consonant.
+    constexpr char16_t kSyllables = 0xAC00, kFirsts = 0x1100, kVowels = 0x1161, kNoLast = 0x11A7;
+    const u32 first = u32(letter - kFirsts), vowel = u32(next - kVowels), last = u32(next - kNoLast),
+              syllable = u32(letter - kSyllables);
+    if (first < 19 && vowel < 21) return letter = char16_t(kSyllables + (first * 21 + vowel) * 28), true;
+    if (syllable < 19 * 21 * 28 && syllable % 28 == 0 && last - 1 < 27) return letter = char16_t(letter + last), true;
+
+    const auto mark = std::ranges::find(kMarks, next, [](const auto& row) { return row.Mark; });
+    const size_t place = mark == std::end(kMarks) ? std::u16string_view::npos : mark->Letters.find(letter);
+    if (place == std::u16string_view::npos) return false;
+    letter = mark->Marked[place];
+    return true;
+}
+
+// The same for all names that people take for one.
+std::u16string GetKey(std::u16string_view name)
+{
+    std::u16string key;
+    for (const char16_t c : FoldCase(name))
+        if (key.empty() || !Compose(key.back(), c)) key += c;
+    return key;
+}
+
 struct SFolder {
     dev_t Device;
     ino_t Node;
     timespec Time;
     int Watch;
     bool HasChanged = false; // as the host reported; its time tells of changes made on another computer
-    std::set<std::pair<std::u16string, std::string>> Names = {}; // in one case, and as the host has them
+    std::set<std::pair<std::u16string, std::string>> Names = {}; // their keys, and as the host has them
 
     void Add(const char* name)
     {
-        if (const auto text = FromHostText(name)) Names.emplace(FoldCase(*text), name);
+        if (const auto text = FromHostText(name)) Names.emplace(GetKey(*text), name);
     }
     void Remove(const char* name)
     {
-        if (const auto text = FromHostText(name)) Names.erase({ FoldCase(*text), name });
+        if (const auto text = FromHostText(name)) Names.erase({ GetKey(*text), name });
     }
 };
 
@@ -121,7 +175,7 @@ std::string FindNoCase(const std::string& folder, std::string_view name)
     const std::optional<std::u16string> text = FromHostText(name);
     const SFolder* const known = text ? s_Folders[getpid()].Get(folder.empty() ? "." : folder.c_str()) : nullptr;
     if (!known) return {};
-    std::u16string wanted = FoldCase(*text);
+    std::u16string wanted = GetKey(*text);
     const auto found = known->Names.lower_bound({ wanted, {} });
     return found != known->Names.end() && found->first == wanted ? found->second : std::string();
 }

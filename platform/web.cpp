@@ -394,6 +394,17 @@ void PerformWebTransfers(int waitMs)
     }
 }
 
+// The jar is emptied by whoever has a hand in it.
+void ForgetWebCookies()
+{
+    const SCurl* const curl = GetCurl();
+    if (!curl) return;
+    CURL* const handle = curl->EasyInit();
+    curl->EasySet(handle, CURLOPT_SHARE, curl->Cookies);
+    curl->EasySet(handle, CURLOPT_COOKIELIST, "ALL");
+    curl->EasyCleanup(handle);
+}
+
 bool IsPrivateHost(const std::string& host)
 {
     const std::string name = GetBareName(host);

@@ -47,6 +47,7 @@ public:
 bool IsWebAvailable();
 std::unique_ptr<CWebTransfer> StartWebTransfer(SWebRequest request);
 void PerformWebTransfers(int waitMs = 0); // as long as nothing comes
+void ForgetWebCookies();                  // the next request comes from somebody else
 
 // "localhost", or a number of this machine, its networks, or nobody's. Other names count once a request has led there.
 bool IsPrivateHost(const std::string& host);

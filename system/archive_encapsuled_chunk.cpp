@@ -1,6 +1,7 @@
 #include "system/archive_encapsuled_chunk.h"
 
 #include "core/class_registry.h"
+#include "core/known_version.h"
 #include "core/log.h"
 #include "system/stored_class.h"
 
@@ -58,11 +59,12 @@ CMwNod* CSystemArchiveEncapsuledChunk::ReadNod(u32 expectedClass)
     constexpr u32 kUsualSize = 0x200;
     TakeFromBudget(kUsualSize);
     const CMwNodRef<CMwNod> nod(CreateNodByClassId(classId));
-    if (!nod || !nod->IsKindOf(expectedClass)) ThrowCorrupted("Object of another class than its place takes");
+    if (!nod) ThrowCorrupted("Object of a class that is not available", kOfNewerProgram);
+    if (!nod->IsKindOf(expectedClass)) ThrowCorrupted("Object of another class than its place takes");
     ++m_Depth;
     nod->Archive(*this);
     --m_Depth;
-    if (IsOutOfStep) ThrowCorrupted("Object of a newer program within another one");
+    if (IsOutOfStep) ThrowCorrupted("Object of a newer program within another one", kOfNewerProgram);
     m_Read.push_back(nod);
     return nod.Get();
 }

@@ -3,6 +3,7 @@
 #include "core/class_registry.h"
 #include "core/log.h"
 #include "system/engine.h"
+#include "system/nod_link.h"
 #include "system/paths.h"
 #include "system/stored_class.h"
 
@@ -10,6 +11,35 @@
 
 constexpr u32 kNoNode = 0xFFFFFFFF;
 constexpr u32 kUsualObjectSize = 0x200; // its bytes in the file may be few
+
+// The objects whose chunks are being read or written, the innermost last. Null where one only looks at the next.
+static thread_local std::vector<const CMwNod*> t_Open;
+
+namespace {
+
+class COpenNod {
+public:
+    explicit COpenNod(const CMwNod* nod) { t_Open.push_back(nod); }
+    COpenNod(const COpenNod&) = delete;
+    ~COpenNod() { t_Open.pop_back(); }
+};
+
+} // namespace
+
+// Whether the innermost one is held by that one.
+static bool IsHeldBy(const CMwNod* nod)
+{
+    const auto looked = std::find(t_Open.rbegin(), t_Open.rend(), nullptr);
+    return std::find(t_Open.rbegin(), looked, nod) != looked;
+}
+
+void DoNodLink(CClassicArchive& archive, CMwNodLinkBase& link)
+{
+    const COpenNod looking(nullptr);
+    CMwNod* nod = link.Nod();
+    archive.DoNodPtr(&nod, ClassIdOf<CMwNod>);
+    if (!archive.IsWriting) link.SetNod(nod);
+}
 
 CSystemArchiveNod::CSystemArchiveNod(CClassicBuffer& buffer, EDirection direction, ELetter letter)
     : CClassicArchive(buffer, direction, letter)
@@ -35,6 +65,7 @@ void CSystemArchiveNod::DoRoot(CMwNod& root)
 void CSystemArchiveNod::DoChunks(u32 index)
 {
     CMwNod& nod = *m_Nodes[index].Nod;
+    const COpenNod open(&nod);
     m_Nodes[index].IsOpen = true;
     ++m_Depth;
     nod.Archive(*this);
@@ -82,7 +113,7 @@ void CSystemArchiveNod::WriteNod(CMwNod* nod)
 {
     u32 index;
     if (!WritePlace(nod, &index)) {
-        if (index == kNoNode || !m_Nodes[index].IsOpen) return;
+        if (index == kNoNode || !m_Nodes[index].IsOpen || !IsHeldBy(nod)) return;
         Log("[Archive] An object holds itself: not saved.");
         HasWriteFailed = true;
         return;
@@ -112,7 +143,7 @@ CMwNod* CSystemArchiveNod::ReadNod(u32 index, u32 expectedClass)
         m_Nodes[index].Nod = m_Read.emplace_back(nod).Get();
         DoChunks(index);
         if (IsOutOfStep) ThrowMissing("Object of a newer program within another one");
-    } else if (m_Nodes[index].IsOpen || m_Nodes[index].IsFid)
+    } else if (m_Nodes[index].IsFid || (m_Nodes[index].IsOpen && IsHeldBy(m_Nodes[index].Nod)))
         ThrowCorrupted("Object that holds itself, or a file in its place");
     CMwNod* const nod = m_Nodes[index].Nod;
     if (!nod->IsKindOf(expectedClass)) ThrowCorrupted("Object of another class than its place takes");

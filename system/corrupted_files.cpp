@@ -13,6 +13,8 @@
 
 constexpr std::u16string_view kList = u"CorruptedFiles.txt"; // the full path of the last one
 
+static CFastStringInt s_Marked; // in this run, the last one: maybe a file in a container
+
 // Empty for files that came with the program.
 static CFastStringInt GetListPath(const CSystemFid& fid)
 {
@@ -30,6 +32,14 @@ void MarkFileCorrupted(CSystemFid& fid, std::string_view why)
     if (listPath.empty()) return;
     CSystemFile list(listPath, CSystemFile::Replaces);
     list.WriteAll(path.data(), u32(path.size()));
+    s_Marked = fid.GetFullFileName();
+}
+
+void UnmarkFileCorrupted(CSystemFid& fid)
+{
+    if (s_Marked.empty() || fid.GetFullFileName() != s_Marked) return;
+    s_Marked.clear();
+    DeleteFileForced(GetListPath(fid.GetFidOnDisk()), true);
 }
 
 CCrashNote NoteLoading(CSystemFid& fid)
@@ -52,7 +62,7 @@ void ProcessCorruptedFiles(const CSystemFids& drive)
     if (!EqualsNoCase(path.substr(0, root.size()), root) || !FileExists(path)) return;
     // The list may come from whoever can write to the drive: it names nothing outside, not even by a link.
     const CFastStringInt name = path.substr(root.size());
-    if (!LeadsDown(name) || !IsInFolder(path, root)) return;
+    if (!LeadsDown(name) || !IsInFolder(PathGetFolder(path), root)) return;
     const bool isNew = HasChangedSince(path, listPath); // made anew, or put back: nobody knows yet whether it is good
     if (!isNew) SetReadOnly(path, false);
     if (isNew || MoveFileEnsuringFolder(path, root + u"CorruptedFiles\\" + name)) DeleteFileForced(listPath, true);

@@ -1,5 +1,6 @@
 #include "platform/crash_report.h"
 #include "platform/files.h"
+#include "system/archive_encapsuled_chunk.h"
 #include "system/archive_nod.h"
 #include "tests/installation.h"
 
@@ -17,6 +18,7 @@ class CTestCrash : public CMwNod {
     MW_CLASS(CTestCrash, CMwNod)
 
     static inline bool s_IsDeadly = false;
+    u32 ContentClassId = 0xFFFFFFFF; // of an object within it: none
 };
 
 } // namespace
@@ -30,6 +32,13 @@ MW_CLASS_TABLE(CTestCrash) = {
             archive.DoNat32(&value);
             static volatile uintptr_t s_Nowhere = 0x1000;
             if (s_IsDeadly) value = *reinterpret_cast<volatile u32*>(s_Nowhere);
+        }},
+        {0x001, kSaved, [](Self& nod, CClassicArchive& archive) {
+            CSystemArchiveEncapsuledChunk::Do(archive, [&](CClassicArchive& chunk) {
+                if (chunk.IsWriting) return chunk.DoNat32(&nod.ContentClassId);
+                CMwNod* content = nullptr;
+                chunk.DoNodPtr(&content, ClassIdOf<CMwNod>);
+            });
         }},
     },
 };
@@ -105,4 +114,34 @@ TEST(CorruptedFiles, AreOnlyThoseOfTheDrive)
         EXPECT_TRUE(std::filesystem::exists(files.Disk.Host / "home/private")) << path;
     }
     EXPECT_TRUE(std::filesystem::exists(user / "CorruptedFiles/own"));
+}
+
+// The disk, or the network behind it, may be well again at the second try; and the user may update his program.
+TEST(CorruptedFiles, AreNotThoseThatCannotBeReadToday)
+{
+    CInstallation files;
+    const std::filesystem::path list = files.Disk.Host / "user/CorruptedFiles.txt";
+    std::filesystem::create_directories(files.Disk.Host / "user");
+    std::filesystem::create_symlink("/proc/self/mem", files.Disk.Host / "user/Unreadable.Kvz"); // which gives an error
+    EXPECT_FALSE(CSystemArchiveNod::LoadNodFromPath(u":user:\\Unreadable.Kvz"));
+    EXPECT_FALSE(std::filesystem::exists(list));
+
+    CTestCrash::s_IsDeadly = false;
+    const CMwNodRef<CTestCrash> nod = new CTestCrash;
+    for (const bool isNewer : { true, false }) {
+        nod->ContentClassId = isNewer ? 0x01FFE000 : 0xFFFFFFFF;
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":user:\\Newer.Kvz", *nod));
+        files.Restart();
+        EXPECT_EQ(bool(CSystemArchiveNod::LoadNodFromPath(u":user:\\Newer.Kvz")), !isNewer);
+        EXPECT_FALSE(std::filesystem::exists(list));
+    }
+
+    const std::string whole = files.Disk.Read("user/Newer.Kvz");
+    files.Disk.Write("user/Newer.Kvz", whole.substr(0, whole.size() - 2));
+    files.Restart();
+    EXPECT_FALSE(CSystemArchiveNod::LoadNodFromPath(u":user:\\Newer.Kvz"));
+    EXPECT_TRUE(std::filesystem::exists(list));
+    files.Disk.Write("user/Newer.Kvz", whole);
+    EXPECT_TRUE(CSystemArchiveNod::LoadNodFromPath(u":user:\\Newer.Kvz"));
+    EXPECT_FALSE(std::filesystem::exists(list)) << "it has been loaded after all";
 }

@@ -2,6 +2,7 @@
 
 #include "core/commands/cmd_buffer_core.h"
 #include "core/commands/frame_moments.h"
+#include "core/text/foreign_text.h"
 #include "platform/text.h"
 #include "system/async_io.h"
 #include "system/corrupted_files.h"
@@ -89,11 +90,11 @@ SSystemFolders ComputeUserFolders(const CSystemSettings& settings, std::string_v
     SSystemFolders folders;
     folders.Application = GetCurrentDirectoryFolder();
     folders.Resource = folders.Application + u"Resource\\";
-    const CFastStringInt user = FromUtf8(settings.ReadIniString("UserDir", applicationName));
+    const CFastStringInt user = FromForeignText(settings.ReadIniString("UserDir", applicationName));
     if (user.empty()) return folders;
 
     if (userDataMode.empty() || EqualsNoCase(userDataMode, u"userdocs")) {
-        CFastStringInt common = FromUtf8(settings.ReadIniString("CommonDir"));
+        CFastStringInt common = FromForeignText(settings.ReadIniString("CommonDir"));
         if (common.empty()) common = u"{commondata}\\" + Widen(applicationName);
         folders.User =
             ExpandFolder(user, u"{userdocs}\\", GetDocumentsFolder(), folders.Application, GetUserProfileFolder());
@@ -121,7 +122,7 @@ void CSystemEngine::SetupFileSystem(std::string_view applicationName, std::u16st
     const SSystemFolders folders = ComputeUserFolders(m_Settings, applicationName, userDataMode);
     if (!folders.Shared.empty()) CreateDirectoryRecursive(folders.Shared);
     CreateDrives(folders);
-    SetDataFolder(FromUtf8(m_Settings.ReadIniString("DataDir", dataDirDefault)));
+    SetDataFolder(FromForeignText(m_Settings.ReadIniString("DataDir", dataDirDefault)));
 }
 
 void CSystemEngine::CreateDrives(const SSystemFolders& folders)

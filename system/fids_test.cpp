@@ -184,6 +184,7 @@ TEST(SystemFolders, ComeFromTheSettings)
         { "UserDir={userdocs}/Files\nCommonDir={exe}/all", u"", h + u"Documents\\Files\\", a + u"all\\" },
         { "UserDir={userdocs}\nCommonDir={exe}", u"", h + u"Documents\\", a },
         { "UserDir=~/Files\nCommonDir=~/all", u"", h + u"Files\\", h + u"all\\" },
+        { "UserDir=/srv/M\xFCller\nCommonDir=/srv/M\xC3\xBCller", u"", u"\\srv\\Müller\\", u"\\srv\\Müller\\" },
         { "UserDir=", u"", u"", u"" },
         { "", u"EXE", a + u"UserData\\", a + u"CommonData\\" },
         { "", u"/srv/x", u"\\srv\\x\\UserData\\", u"\\srv\\x\\CommonData\\" },

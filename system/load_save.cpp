@@ -2,10 +2,13 @@
 #include "core/class_registry.h"
 #include "core/log.h"
 #include "platform/files.h"
+#include "platform/read_errors.h"
 #include "system/archive_nod.h"
 #include "system/corrupted_files.h"
 #include "system/engine.h"
 #include "system/file_fallback.h"
+#include "system/packs/copied_contents.h"
+#include "system/packs/map_contents.h"
 #include "system/paths.h"
 #include "system/redirects.h"
 #include "system/text_form.h"
@@ -102,6 +105,7 @@ CMwNodRef<CMwNod> CSystemArchiveNod::LoadNodFromFid(CSystemFid& fid)
     }
     const CMwNodRef<CSystemFid> target(&fid.GetUnusedAlias());
     SLoadingFile loading(*target);
+    const u32 readErrorCount = GetReadErrorCount();
     try {
         if (!IsKvzFileName(target->GetMaster().FileName)) {
             const CMwNodRef<CMwNod> nod = LoadOtherFile(*target);
@@ -118,11 +122,14 @@ CMwNodRef<CMwNod> CSystemArchiveNod::LoadNodFromFid(CSystemFid& fid)
         target->Compressed = archive.m_IsCompressed;
         if (archive.IsIncomplete) target->MarkIncomplete(*nod);
         loading.IsLoaded = true;
+        UnmarkFileCorrupted(target->GetMaster());
         return nod;
     } catch (const CClassicBufferException& exception) {
         // That one file of a pack asks for too much says nothing of the others.
         const bool isTooMuch = exception.Code == CClassicBufferException::kTooMuch;
-        if (isTooMuch && target->IsInContainer())
+        if (GetReadErrorCount() != readErrorCount)
+            Log("Not loaded, the disk could not be read : " + HostPath(target->GetMaster().GetFullFileName()));
+        else if (isTooMuch && target->IsInContainer())
             Log("Not loaded, it takes too much memory : " + HostPath(target->GetMaster().GetFullFileName()));
         else if (exception.Code == 0 || isTooMuch)
             MarkFileCorrupted(target->GetMaster(), "Exception raised while loading.");
@@ -147,6 +154,7 @@ try {
 
 bool CSystemArchiveNod::SaveNodToBuffer(CClassicBuffer& buffer, CMwNod& nod, u32 options, CSystemFids* folder)
 {
+    const CCopiedContents none(nullptr);
     CSystemArchiveNod archive(buffer, Writes);
     archive.m_Folder = folder;
     CClassicBufferMemory head;
@@ -190,6 +198,7 @@ bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, 
 
     CClassicBufferMemory head;
     SBody body;
+    const CMadeWith contents;
     const bool isGone = lastOwner && nod.GetRefCount() == 1; // by then
     {
         CSystemArchiveNod archive(head, Writes);
@@ -208,6 +217,7 @@ bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, 
         fid.AttachNod(nod);
     fid.Parameters = CSystemFidParameters(true);
     fid.ForgetIncomplete();
+    contents.NoteFor(fid);
     return true;
 }
 
@@ -224,6 +234,8 @@ bool CSystemArchiveNod::SaveNodToFile(std::u16string_view path, CMwNod& nod, CSy
 
 CMwNodRef<CMwNod> CSystemArchiveNod::Clone(CMwNod& nod, std::span<CMwNod* const> shared, CFileBudget* budget)
 {
+    CCopiedContents::FContents contents;
+    const CCopiedContents ofOriginal(&contents);
     CClassicBufferMemory body;
     CSystemArchiveNod writer(body, Writes, E);
     writer.m_Nodes.resize(1);

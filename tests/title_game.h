@@ -10,6 +10,8 @@
 #include "game/application/title_core.h"
 #include "game/flow/titles/stations.h"
 #include "game/map/lists/challenge_info.h"
+#include "game/map_editor/actions.h"
+#include "game/map_editor/editor_common.h"
 #include "game/online/master_server.h"
 #include "game/profile/profile.h"
 #include "tests/application.h"
@@ -108,6 +110,23 @@ struct STitleProgram : SGameProgram {
     {
         Game->Menus->SelectedChallengeInfo = map;
         Do("MenuChooseChallenge_OnOk");
+    }
+    // In the editor; over a former one, if need be.
+    bool SaveMap(const char16_t* name)
+    {
+        auto& editor = static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod());
+        editor.Press(EMapAction::SaveChallenge);
+        const bool isSaved = RunUntil([&] {
+            const CFastString dialog = GetDialog();
+            Game->BasicDialogs->String = name;
+            if (!dialog.empty())
+                Answer(Game->BasicDialogs->Dialogs, dialog == "FrameMessage"    ? "ButtonOk"
+                                                    : dialog == "FrameAskYesNo" ? "ButtonYes"
+                                                                                : "ButtonSave");
+            return !Game->GetChallenge()->IsModified && editor.GetStatus() == EEditorStatus::Running;
+        });
+        Frames(10);
+        return isSaved;
     }
     void OpenFile(const CSystemFid& file) { Game->Links->PendingWideLink = file.GetFullFileName(); } // with the game
     bool Quit()

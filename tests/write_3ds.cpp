@@ -37,6 +37,7 @@ static std::vector<u8> NodeChunk(const S3dsTestNode& node)
 {
     std::vector<u8> body = Make3dsChunk(0xB030, node.Id);
     Append(body, Make3dsChunk(0xB010, node.Name, u16(0), u16(0), node.Parent));
+    if (!node.ParentName.empty()) Append(body, Make3dsChunk(0x80F0, node.ParentName));
     if (!node.InstanceName.empty()) Append(body, Make3dsChunk(0xB011, node.InstanceName));
     Append(body, Make3dsChunk(0xB013, node.Pivot));
     Append(body, TrackChunk(0xB020, node.Positions));
@@ -45,9 +46,11 @@ static std::vector<u8> NodeChunk(const S3dsTestNode& node)
     return Make3dsChunk(0xB002, body);
 }
 
-std::vector<u8> Write3ds(const std::vector<S3dsTestMesh>& meshes, const std::vector<S3dsTestNode>& nodes)
+std::vector<u8> Write3ds(const std::vector<S3dsTestMesh>& meshes, const std::vector<S3dsTestNode>& nodes,
+                         const std::string& program)
 {
-    std::vector<u8> editor = Make3dsChunk(0x3D3E, u32(3)), keyframer;
+    std::vector<u8> editor = Make3dsChunk(0x3D3E, u32(3));
+    std::vector<u8> keyframer = Make3dsChunk(0xB00A, u16(5), program, u32(249));
     for (const S3dsTestMesh& mesh : meshes) Append(editor, MeshChunk(mesh));
     for (const S3dsTestNode& node : nodes) Append(keyframer, NodeChunk(node));
     return Make3dsChunk(0x4D4D, Make3dsChunk(0x3D3D, editor), Make3dsChunk(0xB000, keyframer));

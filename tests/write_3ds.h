@@ -27,9 +27,11 @@ struct S3dsTestNode {
     std::vector<GmVec3> Positions = {};               // keys
     std::vector<std::array<float, 4>> Rotations = {}; // angle, axis
     std::vector<GmVec3> Scales = {};
+    std::string ParentName = {}; // by Blender, in place of the id
 };
 
-std::vector<u8> Write3ds(const std::vector<S3dsTestMesh>& meshes, const std::vector<S3dsTestNode>& nodes);
+std::vector<u8> Write3ds(const std::vector<S3dsTestMesh>& meshes, const std::vector<S3dsTestNode>& nodes,
+                         const std::string& program = "Modeller");
 
 // From corner to corner, seen from outside counter-clockwise, in one smoothing group or one per side.
 S3dsTestMesh Make3dsBox(std::string name, const GmVec3& min, const GmVec3& max, bool isSmooth = true);

@@ -64,7 +64,8 @@ CFastStringInt CloseLinks(std::u16string_view text)
 
 void FitIntoPages(CFastStringInt& text)
 {
-    constexpr std::u16string_view kMarks = u"\"'<>&", kAlike = u"\u201D\u2019\u2039\u203A\uFF06";
+    constexpr std::u16string_view kMarks = u"\"'<>&\\{}\r\n",
+                                  kAlike = u"\u201D\u2019\u2039\u203A\uFF06\uFF3C\uFF5B\uFF5D  ";
     for (char16_t& c : text)
         if (const size_t mark = kMarks.find(c); mark != kMarks.npos) c = kAlike[mark];
     if (text.find(u'$') != text.npos) text = CloseLinks(text);

@@ -1,5 +1,6 @@
 #include "core/text/xml_tree.h"
 
+#include "core/text/foreign_text.h"
 #include "core/text/format.h"
 
 #include <algorithm>
@@ -99,6 +100,12 @@ bool XmlReadAttributeBool(const TiXmlElement* element, const char* name, bool de
 {
     const char* value = element ? element->Attribute(name) : nullptr;
     return value && *value ? XmlParseBool(value) : defaultValue;
+}
+
+// Half a character would take the mark behind it along, and nobody could read the whole document.
+void XmlAppendEncoded(CFastString& xml, const CFastString& text)
+{
+    TiXmlBase::EncodeString(FromHostText(text) ? text : ToUtf8(FromForeignText(text)), &xml);
 }
 
 bool XmlParseBool(std::string_view text)

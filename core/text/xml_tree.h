@@ -29,5 +29,5 @@ bool XmlParseBool(std::string_view text);
 bool XmlParseColor(std::string_view text, GmVec4* color); // "F80" or, with alpha, "F80A"
 
 // For XML that is put together as text.
-inline void XmlAppendEncoded(CFastString& xml, const CFastString& text) { TiXmlBase::EncodeString(text, &xml); }
+void XmlAppendEncoded(CFastString& xml, const CFastString& text);
 inline void XmlAppendEncodedInt(CFastString& xml, std::u16string_view text) { XmlAppendEncoded(xml, ToUtf8(text)); }

@@ -109,7 +109,9 @@ struct CGameApp::SHost final : SGameMenuContext, SGameOverlayHost {
     CFastStringInt GetPluginUrl() const override
     {
         const CGameMasterServer* const server = App.Game.MasterServer.Get();
-        const SGameNamedValue* const plugin = server && App.Game.Profile ? server->FindLinkEntry("Vuzavazor") : nullptr;
+        // What is known before has come over an open line, and its script writes in the player's name.
+        const bool isTrusted = server && server->IsConnected && App.Game.Profile;
+        const SGameNamedValue* const plugin = isTrusted ? server->FindLinkEntry("Vuzavazor") : nullptr;
         return plugin ? FromUtf8(plugin->Text) : CFastStringInt();
     }
     bool BeginPlugins() override

@@ -214,6 +214,7 @@ CGameCtnApp::CGameCtnApp()
         RefreshChallengeInfos(*this);
         SavePlayerProfile(profile);
     };
+    PlayerServices.OnSignedOut = [this](const CFastStringInt& reason) { Flow->OnSignedOut(reason); };
     SceneGhostServices.CreateMobil = [this](const SGameMobilSkinDesc& desc, CGameScene& scene) {
         return Mobils->CreateVehicleFromMobilDesc(desc, scene);
     };
@@ -274,18 +275,27 @@ bool CGameCtnApp::SaveCurrentProfile()
     return areSaved && Game.Profile;
 }
 
+// The game may go elsewhere before he has read it.
+static CMwRoutine TellInsistently(CMwNodRef<CGameDialogs> dialogs, CFastStringInt message)
+{
+    do {
+        do co_await NextFrame();
+        while (dialogs->IsDialogShown());
+    } while (co_await WaitForAnswer(dialogs, dialogs->DoMessage(message, u"OK")) != EDialogAnswer::Yes);
+}
+
 void CGameFlow::WarnOfFullDisk(bool isFull)
 {
     if (std::exchange(m_IsWarned, isFull) || !isFull || App.Game.IsServer) return;
-    DiskWarning.Start([](CMwNodRef<CGameDialogs> dialogs) -> CMwRoutine {
-        const CFastStringInt warning =
-            Translated(u"Warning! Could not write to disk.\nYour scores and profile will not "
-                       u"be saved \nif you continue playing!");
-        do { // the game may go elsewhere before he has read it
-            do co_await NextFrame();
-            while (dialogs->IsDialogShown());
-        } while (co_await WaitForAnswer(dialogs, dialogs->DoMessage(warning, u"OK")) != EDialogAnswer::Yes);
-    }(App.BasicDialogs));
+    DiskWarning.Start(TellInsistently(App.BasicDialogs,
+                                      Translated(u"Warning! Could not write to disk.\nYour scores and profile will "
+                                                 u"not be saved \nif you continue playing!")));
+}
+
+void CGameFlow::TellSignedOut(const CFastStringInt& reason)
+{
+    SignedOutNotice.Start(TellInsistently(
+        App.BasicDialogs, Translated(u"You are not connected to an online account.") + u"\n" + reason));
 }
 
 CMwRoutine CGameFlow::WaitForWarning()

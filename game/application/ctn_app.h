@@ -228,6 +228,8 @@ class CGameCtnApp : public CGameApp {
     CMwNodRef<CGameCtnReplayRecordInfo> PendingReplayInfo; // to race against
     SGameOnlineGame* OnlineGame = nullptr;                 // set by the session while there is one
 
+    CRunningMap* GetRunningMap() const { return m_Map.get(); } // null between two maps
+
     CGameTask BuddiesTask, BuddySwitchTask, RemoveSkinTask; // game/flow/
     const std::unique_ptr<CGameOnlineScores> Scores;        // game/application/online_scores.h
 

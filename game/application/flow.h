@@ -76,6 +76,8 @@ public:
     virtual CMwRoutineOf<bool> IdentifyOnInternet();
     virtual CMwRoutine GetOnlineProfileFromInternet();
     virtual CMwRoutine GetInfosOnConnection();
+    void OnSignedOut(const CFastStringInt& reason); // also when the master server has ended it: then for that reason
+    CGameTask SignedOutNotice;
 
     virtual CMwRoutineOf<bool> AfterStartUp() { return {}; } // true: quits
     // Whether the run of a player who shows it off can be his.
@@ -133,5 +135,7 @@ public:
     CGameTask DiskWarning;
 
 private:
+    void TellSignedOut(const CFastStringInt& reason);
+
     bool m_IsWarned = false;
 };

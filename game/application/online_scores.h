@@ -23,13 +23,16 @@ public:
     void CloseTitleDependents();
     void ReleaseTitle();
 
+    // Campaigns show the official results of who has signed in, and the ladder his place. It needs no network.
+    void TieToPlayer();
+
     // Asked for as soon as it can be, unless it is new enough.
     void AddMapRecordsRequest(CGameCtnChallengeInfo& map);
     void RequestCampaignScores(CMwId campaign);
     void StartUpdateSoloScores();
     void StartUpdateScoresComputerScripts();
     void StartUpdateLadderScores();
-    void OnLadderRankingsTold(); // ranks that a page of the ladder showed are in LadderScores now
+    void OnLadderRankingsTold(); // other ranks are in LadderScores now, or the player has other points
 
     // Files are written only when something has changed.
     bool SaveCampaignScores();
@@ -57,6 +60,7 @@ private:
 
     void PurgeUnusedCampaignScores();
     void EnsureCampaignPlayerScoresZones();
+    void RankPlayer();
     void LinkCampaignScores(CGameCtnCampaign& campaign);
     void UnlinkCampaignScores(CGameCtnCampaign& campaign);
 

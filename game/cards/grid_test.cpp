@@ -1,5 +1,7 @@
 #include "game/cards/grid.h"
 
+#include "control/lists/list_card.h"
+#include "control/lists/pager.h"
 #include "game/cards/frame_ladder_ranking.h"
 #include "tests/cards.h"
 #include "tests/fixtures.h"
@@ -345,4 +347,38 @@ TEST(CardFiles, OfManagersAndGrids)
     const CMwNodRef<CGameControlGrid> grid = new CGameControlGrid;
     ASSERT_TRUE(Load(*grid, "04 90 0B 03  FF FF FF FF  01 00 00 00  00 00 00 00  01 DE CA FA"));
     EXPECT_TRUE(grid->HaveLocalData && !grid->HideLocalDataIfNone);
+}
+
+// The buttons that turn pages name whose pages these are, and that holds them: the file has either first.
+TEST_F(CardScene, FramesWithPagesAreSavedAndCopied)
+{
+    for (const u32 classId : { ClassIdOf<CGameControlGrid>, ClassIdOf<CControlPager>, ClassIdOf<CControlListCard> })
+        for (const bool isButtonFirst : { false, true }) {
+            SCOPED_TRACE(testing::Message() << std::hex << classId << (isButtonFirst ? ", button first" : ""));
+            const CMwNodRef<CControlFrame> frame = CreateControl<CControlFrame>();
+            const CMwNodRef<CControlBase> pages = CreateControl(classId);
+            pages->Id = CMwId("Pages");
+            if (!isButtonFirst) frame->AddControl(*pages);
+            const CMwNodRef<CControlButton> next = CreateControl<CControlButton>(),
+                                            own = CreateControl<CControlButton>();
+            next->Id = CMwId("ButtonNextPage");
+            own->Id = CMwId("ButtonOwn");
+            frame->AddControl(*next);
+            frame->AddControl(*own);
+            if (isButtonFirst) frame->AddControl(*pages);
+            ASSERT_TRUE(next->BindMember(pages.Get(), "OnNextPage"));
+            ASSERT_TRUE(own->BindMember(frame.Get(), "Draw"));
+            if (SMwMemberPath path; path.SetFromText(*pages, "ButtonNextPage") == 0)
+                pages->ParamSetByPath(path, next.Get());
+
+            const auto loaded = LoadFile<CControlFrame>(SaveFile(*frame));
+            const CMwNodRef<CSceneMobil> copy = frame->Duplicate();
+            for (CMwNod* const other : { static_cast<CMwNod*>(loaded.Get()), static_cast<CMwNod*>(copy.Get()) }) {
+                ASSERT_TRUE(other);
+                auto* const root = static_cast<CControlFrame*>(other);
+                EXPECT_EQ(FindControlByName(root, "ButtonOwn")->GetOwner(), root);
+                const CMwNod* const owner = FindControlByName(root, "ButtonNextPage")->GetOwner();
+                EXPECT_TRUE(owner && owner == FindControlByName(root, "Pages"));
+            }
+        }
 }

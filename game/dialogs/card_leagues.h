@@ -18,6 +18,7 @@ class CCardLeagues : public CGameMenusPart {
     using CLeagues = CFastBuffer<CMwNodRef<CGameLeague>>;
     const CLeagues& BuildLeagueCycle(); // empty for a player without groups
     void ResetLeagueCycle();
+    void ForgetAccount() override { ResetLeagueCycle(); }
     void ChooseLeague(u32 index); // of the cycle, which begins anew at its end
 
     void ShowLeagueOnMapCard(CGameControlCardCtnChallengeInfo& card);

@@ -15,6 +15,7 @@
 #include "game/drovalink/elements/player_list.h"
 #include "game/drovalink/elements/quad.h"
 #include "game/drovalink/links.h"
+#include "game/drovalink/page_share.h"
 #include "game/drovalink/script_handler.h"
 #include "game/play_actions.h"
 #include "game/profile/profile.h"
@@ -49,12 +50,18 @@ MW_CLASS_TABLE(CGameDrovalinkPage) = {
 };
 // clang-format on
 
+static SGameDrovalinkPageParams WithShare(SGameDrovalinkPageParams params)
+{
+    if (!params.Share) params.Share = std::make_shared<CPageShare>();
+    return params;
+}
+
 CGameDrovalinkPage::CGameDrovalinkPage(SGameDrovalinkPageParams params)
-    : Url(params.Url), m_Params(std::move(params)), m_Folder(GetUrlFolder(Url)), m_Xml(new CXmlScriptManager),
+    : Url(params.Url), m_Params(WithShare(std::move(params))), m_Folder(GetUrlFolder(Url)),
+      m_PictureBudget(CFileBudget::MakePart(m_Params.Share->Pictures)), m_Xml(new CXmlScriptManager),
       m_Http(new CNetScriptHttpManager)
 {
-    constexpr u32 kMaxRequests = 50;
-    m_Http->SlotsAvailable = kMaxRequests;
+    m_Http->Pace = { m_Params.Share, &m_Params.Share->Requests };
     m_Http->PageHost = GetHost();
     m_Http->ReachesPrivateHosts = m_Params.IsFromPrivateHost || IsPrivateHost(GetHost());
     m_Http->ReachesThisMachine = m_Params.IsFromThisMachine;
@@ -132,15 +139,15 @@ void CGameDrovalinkPage::Clear()
     GetClassChildren_Result.clear();
     m_Media.clear();
     m_HasRoomFor.clear();
-    m_PictureBudget = CPictureBudget(CFileBudget::kFloor);
+    m_PictureBudget = CPictureBudget(CFileBudget::MakePart(m_Params.Share->Pictures));
     m_Waiting.clear();
     if (m_OldTable) m_OldTable->Leave();
     if (MainFrame) MainFrame->Leave();
     m_OldTable = nullptr;
     MainFrame = nullptr;
     Elements.clear();
-    m_ControlCount = 0;
-    m_TextSize = 0;
+    m_Params.Share->Controls += std::exchange(m_ControlCount, 0);
+    m_Params.Share->Text += std::exchange(m_TextSize, 0);
     m_MusicUrl.clear();
     m_HasBackground = true;
     ScriptText.clear();
@@ -225,18 +232,18 @@ bool CGameDrovalinkPage::PressActionKey(s32 key)
 
 bool CGameDrovalinkPage::TakeControls(u32 count)
 {
-    constexpr u32 kMax = 100'000;
-    if (count > kMax - m_ControlCount) return Drop("controls"), false;
+    if (count > m_Params.Share->Controls) return Drop("controls"), false;
+    m_Params.Share->Controls -= count;
     m_ControlCount += count;
     return true;
 }
 
 bool CGameDrovalinkPage::TakeText(size_t former, size_t present)
 {
-    constexpr s64 kMax = 10'000'000;
-    const s64 size = m_TextSize - s64(former) + s64(present);
-    if (present > former && size > kMax) return Drop("texts"), false;
-    m_TextSize = size;
+    const s64 more = s64(present) - s64(former);
+    if (more > 0 && more > m_Params.Share->Text) return Drop("texts"), false;
+    m_Params.Share->Text -= more;
+    m_TextSize += more;
     return true;
 }
 
@@ -361,6 +368,8 @@ CSystemData* CGameDrovalinkPage::GetMedia(const CFastString& address, SGameDrova
     if (!data) {
         data = new CSystemData;
         data->SetUrl(url, type);
+        if (data->NeedsDownload() && !m_Params.Share->Downloads.Take(MwGetTime(EMwClock::Computer)))
+            return Drop("pictures"), nullptr;
         m_Params.Host->AddSystemData(*data);
     } else if (IsOld(m_Params) && !EqualsNoCase(std::string_view(url).substr(0, 4), "file")) {
         data->SetValid(false);

@@ -124,7 +124,7 @@ private:
     std::unordered_map<CFastString, CMwNodRef<CSystemData>> m_Media; // by address
     std::vector<CMwNodRef<CGameDrovalinkQuad>> m_Waiting;            // for pictures
     std::unordered_map<const CSystemData*, bool> m_HasRoomFor;       // of the media: the pictures that were loaded
-    CPictureBudget m_PictureBudget{ CFileBudget::kFloor };
+    CPictureBudget m_PictureBudget;
     u32 m_AskTime = 0; // ms, when they were last asked for
     bool m_HasDropped = false;
 

@@ -4,6 +4,7 @@
 #include "core/nod_link.h"
 #include "game/drovalink/dictionary.h"
 
+class CPageShare;
 class SGameDrovalinkHost;
 
 // Where a page stands, which decides what its links do: SGameDrovalinkPageParams::HttpContext.
@@ -52,8 +53,10 @@ struct SGameDrovalinkPageParams {
     bool UsePersistentTraits = false;
     bool IsFromPrivateHost = false; // a game server in this network sent it: it may name addresses there
     bool IsFromThisMachine = false; // whose player hosts the game: it may name that alone
+    bool IsFromServer = false;      // of somebody else, who plays with its libraries
     bool IsFromOtherHost = false;   // than its address says: there it has no rights
     u32 HttpContext = kPageInBrowser;
     u32 Version = 0;
     SDrovalinkDictionary Dictionary = {};
+    std::shared_ptr<CPageShare> Share = {}; // with the other pages of its author; null: it is alone
 };

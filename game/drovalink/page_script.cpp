@@ -9,7 +9,9 @@
 #include "game/drovalink/script_handler.h"
 #include "input/device.h"
 #include "input/port.h"
+#include "net/socket/address.h"
 #include "script/engine.h"
+#include "system/engine.h"
 
 void CGameDrovalinkPage::AppendScriptElement(const TiXmlElement& element)
 {
@@ -78,6 +80,12 @@ CFastString DrovalinkAddLibraries(const CFastString& page, size_t longest)
     return page;
 }
 
+// What the user has written himself is his: his own libraries may know keys.
+static bool IsOfUser(const SScriptSource& source)
+{
+    return source.File && !source.File->IsInContainer() && CSystemEngine::s_Instance->IsUserContent(*source.File);
+}
+
 // With errors the former script goes on.
 void CGameDrovalinkPage::CompileScript()
 {
@@ -88,9 +96,13 @@ void CGameDrovalinkPage::CompileScript()
     if (!ScriptText.empty()) {
         SScriptCompilationLog log;
         SScriptCompilationParams settings = m_Params.ScriptHandler->GetCompileSettings();
-        settings.FindText = [texts = m_Libraries, find = settings.FindText](const auto& name, SScriptSource* source) {
+        const CFastString host = GetHost();
+        const bool isOfStranger =
+            m_Params.IsFromServer || m_Params.IsFromOtherHost || (!host.empty() && !IsThisMachine(host));
+        settings.FindText = [=, texts = m_Libraries, find = settings.FindText](const auto& name,
+                                                                               SScriptSource* source) {
             const auto known = texts.find(name);
-            if (known == texts.end()) return find(name, source);
+            if (known == texts.end()) return find(name, source) && !(isOfStranger && IsOfUser(*source));
             source->Text = known->second;
             return true;
         };

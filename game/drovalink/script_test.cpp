@@ -5,6 +5,7 @@
 #include "game/current_game.h"
 #include "game/drovalink/elements/entry.h"
 #include "game/profile/profile.h"
+#include "game/user_folders.h"
 #include "input/desc.h"
 #include "input/keys.h"
 #include "input/port.h"
@@ -12,6 +13,7 @@
 #include "net/socket/address.h"
 #include "plug/geometry/tree.h"
 #include "tests/fixtures.h"
+#include "tests/installation.h"
 #include "tests/pages.h"
 #include "tests/web_server.h"
 
@@ -258,7 +260,7 @@ TEST_F(PageScripts, OfTwoPagesHaveTheirOwnRequests)
     Run(text, "", { .Url = web.GetUrl() + "/" });
     const CMwNodRef<CGameDrovalinkPage> first = Page;
     Run("Say(\"\" ^ Http.Requests.count ^ Xml.Documents.count);");
-    for (int i = 0; i < 1000 && first->GetHttp().SlotsAvailable != 47; ++i) {
+    for (int i = 0; i < 1000; ++i) {
         first->Update(true);
         Frame();
         PerformWebTransfers(10);
@@ -272,7 +274,7 @@ TEST_F(PageScripts, OfTwoPagesHaveTheirOwnRequests)
     }
     Update();
     EXPECT_EQ(Out(), "00");
-    EXPECT_EQ(Page->GetHttp().SlotsAvailable, 50u);
+    EXPECT_EQ(Member<u32>(Page->GetHttp(), "SlotsAvailable"), 50u);
 }
 
 TEST_F(PageScripts, ReachNoPrivateHostsAndNoForeignCookies)
@@ -304,6 +306,23 @@ TEST_F(PageScripts, ReachNoPrivateHostsAndNoForeignCookies)
     ASSERT_EQ(requests.size(), 3u);
     EXPECT_EQ(requests[0].find("jar"), std::string::npos);
     EXPECT_NE(requests[2].find("Cookie: jar=1"), std::string::npos);
+}
+
+// What they need comes with them.
+TEST_F(PageScripts, OfStrangersDoNotKnowTheLibrariesOfThePlayer)
+{
+    CInstallation files;
+    CreateUserFolders();
+    files.Disk.Write("user/Scripts/Libs/League.Script.txt", "Text GetKey() { return \"secret\"; }");
+    const std::string page = R"(<label id='out'/><script><![CDATA[#Include "Libs/League.Script.txt" as League
+        main() { declare CYvLabel Out <=> (Page.GetFirstChild("out") as CYvLabel); Out.Value = League::GetKey(); }
+        ]]></script>)";
+    Show(page);
+    Update();
+    EXPECT_EQ(Out(), "secret");
+    Show(page, { .IsFromServer = true });
+    Update();
+    EXPECT_EQ(Out(), "");
 }
 
 TEST(PrivateHosts, AreKnownByTheirNumbers)

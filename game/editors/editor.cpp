@@ -216,7 +216,7 @@ void CGameCtnEditor::DrawFrameHelpers()
             drawer->SetOverlayRect({ rect.XMin, rect.YMin }, { rect.XMax, rect.YMax });
     }
     DrawHelpers({ .TimeMs = MwGetTime(EMwClock::Computer),
-                  .Period = CMwCmdBufferCore::s_Instance->Timer.StepSeconds,
+                  .Period = InputsReplay.TakePeriod(CMwCmdBufferCore::s_Instance->Timer.StepSeconds),
                   .Picture = *picture,
                   .View = *view,
                   .Scene = m_InScene ? &m_InScene->TakeDrawSet() : nullptr });

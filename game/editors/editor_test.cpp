@@ -32,11 +32,16 @@ public:
     }
     void Suspend() override { ++CallCount, CGameCtnEditor::Suspend(); }
     void Resume() override { ++CallCount, CGameCtnEditor::Resume(); }
-    void DrawHelpers(const SEditorHelperDrawContext& context) override { Picture = &context.Picture; }
+    void DrawHelpers(const SEditorHelperDrawContext& context) override
+    {
+        Picture = &context.Picture;
+        Seconds += context.Period;
+    }
 
     std::string Heard;
     std::map<u32, std::function<void()>> OnKey;
     u32 CallCount = 0;
+    float Seconds = 0;
     const SSceneHelperDrawSet* Picture = nullptr;
 };
 
@@ -246,4 +251,28 @@ TEST_F(SmallEditor, ACardMarksTheViewInItsScreen)
     Editor->SetViewRectFromCard(card.Get(), *overlay);
     const GmRect& rect = Editor->GetViewRect();
     for (const float edge : { -rect.XMin, -rect.YMin, rect.XMax, rect.YMax }) EXPECT_NEAR(edge, 1, 1e-5f);
+}
+
+// Recordings leave out frames without inputs. What the user has waited for then must have come in the playback, too.
+TEST_F(SmallEditor, MotionsTakeAsLongInPlaybacks)
+{
+    std::vector<float> times[2];
+    for (const bool isPlayback : { false, true }) {
+        Close();
+        Open(isPlayback ? EInputsReplayMode::Playback : EInputsReplayMode::Record);
+        for (const u32 key : { u32(SInputKey("UP")), u32(SInputKey("DOWN")) })
+            Editor->OnKey[key] = [&] { times[isPlayback].push_back(Editor->Seconds); };
+        Run = Editor->RunEditor();
+        Run.Resume();
+        Frames(3);
+        if (!isPlayback) {
+            Type({ SDL_SCANCODE_UP });
+            Frames(200);
+            Type({ SDL_SCANCODE_DOWN });
+            Editor->SetStatus(EEditorStatus::Quit);
+        } else
+            Frames(100);
+        ASSERT_EQ(times[isPlayback].size(), 2u);
+    }
+    EXPECT_NEAR(times[0][1] - times[0][0], times[1][1] - times[1][0], 0.01f);
 }

@@ -54,9 +54,18 @@ void CEditorInputsReplay::Pause() const
     if (m_Port && Mode != EInputsReplayMode::Off) m_Port->InputsReplay_Pause();
 }
 
-void CEditorInputsReplay::Resume() const
+void CEditorInputsReplay::Resume()
 {
-    if (m_Port && Mode != EInputsReplayMode::Off) m_Port->InputsReplay_Resume();
+    if (!m_Port || Mode == EInputsReplayMode::Off) return;
+    m_Port->InputsReplay_Resume();
+    m_InputTime = m_Port->GetInputTime();
+}
+
+float CEditorInputsReplay::TakePeriod(float ofFrame)
+{
+    if (!m_Port || !m_Port->IsReplayActive()) return ofFrame;
+    const u32 now = m_Port->GetInputTime();
+    return float(now - std::exchange(m_InputTime, now)) * 0.001f;
 }
 
 void CEditorInputsReplay::Stop(CSystemFid* mapFid)

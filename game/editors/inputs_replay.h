@@ -13,8 +13,10 @@ public:
 
     void Start(CInputPort* port, SInputActionMap* map); // paused
     void Pause() const;
-    void Resume() const;
+    void Resume();
     void Stop(CSystemFid* mapFid); // and saves what was recorded, also beside the file of the map
+    // How long the frame is for motions that inputs begin and end. Recordings leave out frames without inputs.
+    float TakePeriod(float ofFrame);
     // While a recording plays the editor stays.
     bool IsPlaying() const;
     bool IsEscapePressed() const; // by the user, whatever the recording does
@@ -22,4 +24,5 @@ public:
 
 private:
     CMwNodLink<CInputPort> m_Port;
+    u32 m_InputTime = 0; // of the former frame
 };

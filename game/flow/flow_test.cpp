@@ -12,6 +12,7 @@
 #include "game/playground/playground_basic.h"
 #include "game/replays/replay_record.h"
 #include "tests/map_documents.h"
+#include "tests/recording_viewport.h"
 #include "tests/tiny_picture.h"
 
 #include <set>
@@ -183,4 +184,19 @@ TEST_F(GameFlow, TheBestRunStaysBesideTheMap)
     file->UnlinkNod();
     EXPECT_EQ(load({ "ButtonOk" }), 0u) << "of several programs";
     App->CurrentPlayground = {};
+}
+
+// The next configuration is chosen by these figures.
+TEST_F(GameFlow, BenchesKeepTheFiguresOfTheAdapter)
+{
+    const SGraphicsAdapter before = GraphicsAdapter;
+    GraphicsAdapter.VendorId = GraphicsAdapter.DeviceId = 0x10DE;
+    GraphicsAdapter.HasFigures = true;
+    CRecordingViewport viewport;
+    viewport.Measures = { 1, 2, 2.1f };
+    App->Viewport = &viewport;
+    RunBench(*App).Resume();
+    EXPECT_NE(Files.Disk.Read("user/Config/GfxDevicePerfs.txt").find(" 2.10 "), std::string::npos);
+    App->Viewport = nullptr;
+    GraphicsAdapter = before;
 }

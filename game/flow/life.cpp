@@ -126,7 +126,8 @@ void CGameCtnApp::Shutdown()
     m_Quit.Abort();
     if (IsStarted() && !m_IsSessionOver) EndSession();
     for (CGameTask* const task :
-         { &m_Quit, &m_Disconnection, &BuddiesTask, &BuddySwitchTask, &RemoveSkinTask, &Flow->DiskWarning })
+         { &m_Quit, &m_Disconnection, &BuddiesTask, &BuddySwitchTask, &RemoveSkinTask, &Flow->DiskWarning,
+           &Flow->SignedOutNotice })
         task->Abort();
     if (IsStarted()) UnloadChallenge();
     if (Advertising) Advertising->Destroy();

@@ -169,6 +169,7 @@ void CLocalSession::KeepStatistics()
                                                 .Finishes = m_FinishCount,
                                                 .LocalGameKind = m_App.LocalGame.Kind,
                                                 .IsRace = map->IsRaceMapType() });
+    m_App.SaveCurrentProfile(); // many maps may follow
 }
 
 // The simple editor goes on from a map that the title has for it. With several, the player chooses one by its type.
@@ -251,7 +252,10 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
             const CGameFlow::SPlayed played = co_await flow.LocalLoopPlay()
                                                   ? CGameFlow::SPlayed()
                                                   : co_await hotSeat.Play(PlayByMode(app, *rules, place.Index + 1));
-            if (const auto result = KeepRunResult(app)) co_await ShowPlaygroundResult(app, *result);
+            if (const auto result = KeepRunResult(app)) {
+                app.SaveCurrentProfile(); // before he hears of his medal
+                co_await ShowPlaygroundResult(app, *result);
+            }
             session.CountRuns(played);
             if (hotSeat.IsTurnOver()) session.KeepStatistics();
             place.Repeats = played.Repeats;

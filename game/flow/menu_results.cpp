@@ -336,8 +336,7 @@ static FNext ChooseZone(CGameCtnApp& app)
 static FNext ChangePassword(CGameCtnApp& app)
 {
     CFastString password = co_await ChangeOnlineAccountPassword(app);
-    if (const auto* const account = GetOwnAccount(); account && password.empty()) password = account->GetPassword();
-    app.Menus->Part<CAccountFields>().OnlineAccount_PassNew = std::move(password);
+    if (!password.empty()) app.Menus->Part<CAccountFields>().OnlineAccount_PassNew = std::move(password);
     co_return co_await ShowProfilePage(app);
 }
 

@@ -15,6 +15,7 @@
 #include "game/session/ctn_network.h"
 #include "game/session/role.h"
 #include "game/session/web/web_resources.h"
+#include "net/master/errors.h"
 #include "system/config/config.h"
 
 #include <algorithm>
@@ -54,13 +55,6 @@ CMwRoutineOf<bool> CGameFlow::ConnectToInternet(std::function<bool()> isCancelle
 }
 
 // It knows the player.
-
-// The login itself was refused, not only this visit.
-static bool IsLoginInvalid(s32 error)
-{
-    constexpr s32 kErrors[] = { 7, 8, 9, 13, 15, 16, 17, 80, 90 };
-    return std::ranges::find(kErrors, error) != std::end(kErrors);
-}
 
 // What was agreed with one account says nothing to another: there, its own copies count.
 static void ForgetOnlineCopies(CGamePlayerProfile& profile)
@@ -115,7 +109,7 @@ CMwRoutineOf<bool> CGameFlow::IdentifyOnInternet()
         if (profile && !std::exchange(profile->EnsureAccountSettings().IsQueueRequired, true))
             server->SetServer(address, path);
         NoteFailure(App, end.Text.empty() ? u"Connection failed" : end.Text);
-        if (!isSilent && profile && IsLoginInvalid(end.Error)) profile->EnsureAccountSettings().LoginValidated = false;
+        if (!isSilent && profile && IsLoginRefused(end.Error)) profile->EnsureAccountSettings().LoginValidated = false;
         co_return true;
     }
     RememberLogin(App, *server);

@@ -176,12 +176,13 @@ static EAccount GivesUp(const CGameCtnApp& app)
     return app.Game.Profile->NoSave && !app.Game.IsServer ? EAccount::OtherPlayer : EAccount::Offline;
 }
 
-static void ForgetGivenAccount(CGameCtnApp& app)
+// It counted for the start alone.
+static void ForgetOptions(CGameCtnApp& app, std::initializer_list<std::string_view> names)
 {
-    constexpr std::string_view kOfAccount[] = { "/login", "/password", "/validation" };
     std::erase_if(app.CommandLine.Options,
-                  [&](const auto& option) { return std::ranges::count(kOfAccount, option.Name) > 0; });
+                  [&](const auto& option) { return std::ranges::count(names, option.Name) > 0; });
 }
+static void ForgetGivenAccount(CGameCtnApp& app) { ForgetOptions(app, { "/login", "/password", "/validation" }); }
 
 // He may have an account that another player here uses.
 static CMwRoutineOf<bool> LogIn(CGameCtnApp& app, bool isFirst)
@@ -276,21 +277,6 @@ static CMwRoutineOf<bool> ChoosePlayerAndAccount(CGameCtnApp& app, bool isOfflin
     }
 }
 
-static void ShowLocalPlayer(CGameCtnApp& app)
-{
-    CGamePlayerProfile* const profile = app.Game.Profile.Get();
-    CGamePlayerInfo* const player = app.Game.LocalPlayer.Get();
-    const CFastStringInt nickName = app.CommandLine.GetOptionText("/nickname");
-    if (profile && !nickName.empty()) profile->EnsureAccountSettings().SetNickName(nickName);
-    if (profile && player) player->FillFromProfile(*profile);
-    CGameMasterServer* const server = app.Game.MasterServer.Get();
-    if (!server || !player) return;
-    if (server->IsConnected)
-        player->SetLogin(server->GetLogin());
-    else
-        server->SetLogin(player->GetLogin());
-}
-
 // Whoever plays is kept, also if he has not told his name. Nobody sits before a server.
 static void SettlePlayer(CGameCtnApp& app)
 {
@@ -298,7 +284,10 @@ static void SettlePlayer(CGameCtnApp& app)
     if (named) SelectProfile(app, *named);
     if (!app.Game.Profile) CreateDefaultCurrentProfile(app);
     if (!app.Game.IsServer) app.Game.Profile->NoSave = false;
-    ShowLocalPlayer(app);
+    const CFastStringInt nickName = app.CommandLine.GetOptionText("/nickname");
+    if (!nickName.empty()) app.Game.Profile->EnsureAccountSettings().SetNickName(nickName);
+    ForgetOptions(app, { "/nickname" });
+    TieToCurrentProfile(app);
 }
 
 // All together.
@@ -351,6 +340,24 @@ static CMwRoutine ShowIntro(CGameCtnApp& app)
     co_await ShowIntroSlides(app);
 }
 
+// At the start and later: what the master server has of him is here, too.
+static CMwRoutine TakeOnlineProfile(CGameCtnApp& app)
+{
+    co_await app.Flow->GetOnlineProfileFromInternet();
+    if (const CMwId title = app.GetCurrentTitleId(); title.IsAssigned() && app.Game.MasterServer) {
+        app.Game.MasterServer->Title = title.GetText();
+        co_await GetTitleInfosFromInternet(app);
+        app.Scores->StartUpdateLadderScores();
+    }
+    app.SaveCurrentProfile();
+}
+
+static CMwRoutine GoOnline(CGameCtnApp& app)
+{
+    co_await app.Flow->GetInfosOnConnection();
+    StartCheckBuddiesState(app);
+}
+
 static CMwRoutine FindPlayer(CGameCtnApp& app, bool& isOnline)
 {
     for (const CFastString& name : ListUnreadableProfiles(app)) // else he would wonder where his scores are
@@ -360,15 +367,11 @@ static CMwRoutine FindPlayer(CGameCtnApp& app, bool& isOnline)
     ShowNews(app, "TavokLiveFrameBeforeProfile");
     isOnline = co_await ChoosePlayerAndAccount(app, isOffline);
     SettlePlayer(app);
-    if (isOnline) co_await app.Flow->GetOnlineProfileFromInternet();
-    app.SaveCurrentProfile();
+    if (isOnline)
+        co_await TakeOnlineProfile(app);
+    else
+        app.SaveCurrentProfile();
     co_await app.Flow->WaitForWarning();
-}
-
-static CMwRoutine GoOnline(CGameCtnApp& app)
-{
-    co_await app.Flow->GetInfosOnConnection();
-    StartCheckBuddiesState(app);
 }
 
 CMwRoutineOf<bool> SignInFromMenus(CGameCtnApp& app)
@@ -376,20 +379,15 @@ CMwRoutineOf<bool> SignInFromMenus(CGameCtnApp& app)
     constexpr const char16_t* kQuestion = u"You are not connected to an online account.";
     if (app.Game.IsServer || !app.Game.Profile) co_return false;
     if (!co_await Ask(app, kQuestion, u"Connect", u"Stay offline")) co_return false;
-    co_await DisconnectFromInternet(app);           // as who he was before
-    SetCurrentProfile(app, app.Game.Profile.Get()); // without his account he is somebody else
+    co_await DisconnectFromInternet(app); // as who he was before
+    TieToCurrentProfile(app);             // without his account he is somebody else
     if (!app.Game.Profile->HasOnlineAccount()) ForgetGivenAccount(app);
     const bool isOnline =
         co_await FindMasterServer(app) && co_await SettleAccount(app, true, false) == EAccount::Settled;
-    ShowLocalPlayer(app);
+    TieToCurrentProfile(app);
     if (!isOnline) co_return false;
-    co_await app.Flow->GetOnlineProfileFromInternet();
-    if (const CMwId title = app.GetCurrentTitleId(); title.IsAssigned() && app.Game.MasterServer) {
-        app.Game.MasterServer->Title = title.GetText();
-        co_await GetTitleInfosFromInternet(app);
-        app.Scores->StartUpdateLadderScores();
-    }
-    app.SaveCurrentProfile();
+    co_await TakeOnlineProfile(app);
+    ShowNews(app, "TavokLiveFrame");
     co_await GoOnline(app);
     co_return app.Game.IsConnectedToMasterServer;
 }
@@ -408,7 +406,7 @@ CMwRoutine RunStartUp(CGameCtnApp& app)
     StartAdvertising(app);
     ShowNews(app, "TavokLiveFrame");
     co_await run(LoadContent(app));
-    ShowLocalPlayer(app); // in the skins that there are now
+    TieToCurrentProfile(app); // in the skins that there are now
     if (isOnline) co_await run(GoOnline(app));
     co_await run(ShowIntro(app));
     if (co_await app.Flow->AfterStartUp()) co_await QuitGame(app);

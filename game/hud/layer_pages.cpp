@@ -6,6 +6,7 @@
 #include "core/text/xml_tree.h"
 #include "game/drovalink/elements/frame.h"
 #include "game/drovalink/page.h"
+#include "game/drovalink/page_share.h"
 
 #include <algorithm>
 
@@ -13,6 +14,14 @@ static void Drop(CGamePlaygroundUILayer& layer)
 {
     if (const auto page = std::exchange(layer.LocalPage, {})) page->Clear();
 }
+
+static SGameDrovalinkPageParams WithCommonShare(SGameDrovalinkPageParams params)
+{
+    if (!params.Share) params.Share = std::make_shared<CPageShare>();
+    return params;
+}
+
+CLayerPages::CLayerPages(SGameDrovalinkPageParams params) : m_Params(WithCommonShare(std::move(params))) {}
 
 void CLayerPages::Show(const std::vector<SShownLayer>& layers)
 {
@@ -32,15 +41,10 @@ void CLayerPages::Place(SPage& page, const SShownLayer& shown) const
 {
     CGamePlaygroundUILayer& layer = *shown.Layer;
     const auto counter = shown.Frame ? std::optional(layer.GetPageCounter()) : std::nullopt;
-    if (std::exchange(page.Counter, counter) != counter) {
+    if (page.Counter != counter && m_Params.Share->HasTime()) {
+        page.Counter = counter;
         Drop(layer);
-        CXmlTree document;
-        const bool hasPage = counter && !layer.GetPage().empty();
-        if (hasPage && DrovalinkWrapPageText(layer.GetPage(), &document)) {
-            layer.LocalPage = new CGameDrovalinkPage(m_Params);
-            layer.LocalPage->LoadFromXml(document.RootElement());
-        } else if (hasPage) // its author looks for it
-            Log(Format("A page is not shown. Line %d: %s", document.ErrorRow(), document.ErrorDesc()));
+        if (counter && !layer.GetPage().empty()) m_Params.Share->Spend([&] { Load(layer); });
     }
     CGameDrovalinkFrame* const root = layer.LocalPage ? layer.LocalPage->GetMainFrame() : nullptr;
     if (!root) return;
@@ -49,4 +53,13 @@ void CLayerPages::Place(SPage& page, const SShownLayer& shown) const
         layer.LocalPage->AttachToFrame(*shown.Frame);
     }
     SetControlVisible(&root->GetFrame(), shown.IsVisible);
+}
+
+void CLayerPages::Load(CGamePlaygroundUILayer& layer) const
+{
+    CXmlTree document;
+    if (!DrovalinkWrapPageText(layer.GetPage(), &document)) // its author looks for it
+        return Log(Format("A page is not shown. Line %d: %s", document.ErrorRow(), document.ErrorDesc()));
+    layer.LocalPage = new CGameDrovalinkPage(m_Params);
+    layer.LocalPage->LoadFromXml(document.RootElement());
 }

@@ -15,7 +15,7 @@ struct SShownLayer {
 // The layers of a script as pages on the player's screen. Each is made anew only when its text changes.
 class CLayerPages {
 public:
-    explicit CLayerPages(SGameDrovalinkPageParams params) : m_Params(std::move(params)) {}
+    explicit CLayerPages(SGameDrovalinkPageParams params);
     CLayerPages(const CLayerPages&) = delete;
     ~CLayerPages() { Show({}); }
 
@@ -27,6 +27,7 @@ private:
         std::optional<u8> Counter = {}; // of the text that was loaded
     };
     void Place(SPage& page, const SShownLayer& shown) const;
+    void Load(CGamePlaygroundUILayer& layer) const;
 
     const SGameDrovalinkPageParams m_Params;
     std::vector<SPage> m_Pages;

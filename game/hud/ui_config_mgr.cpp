@@ -227,15 +227,22 @@ void CGamePlaygroundUIConfigMgr::UpdateCompletion(u32 now)
     const auto isRecent = [now](const CGamePlaygroundUIConfig& ui) {
         return ui.m_SequenceTime && now - *ui.m_SequenceTime < kLongest;
     };
-    for (const auto& ui : UI)
+    const bool isNewForAll = UIAll->m_HasNewSequence;
+    for (const auto& ui : UI) {
+        ui->m_IsSequenceAwaited |= isNewForAll || ui->m_HasNewSequence;
         if (std::exchange(ui->m_HasNewSequence, false)) ui->m_SequenceTime = now;
+    }
     bool isCompleted = true;
     for (const auto& ui : UI) {
         if (ui == UIAll) continue;
         const u32 own = u32(ui->GetValues().UISequence), all = u32(UIAll->GetValues().UISequence);
         const auto shown = EUISequence(own ? own : all ? all : 1);
         const bool isSeen = shown == GetSeenSequence(ui->m_Record.Get());
-        ui->UISequenceIsCompleted = isSeen || !(isRecent(*ui) || isRecent(*UIAll));
+        if (ui->m_IsSequenceAwaited && (isSeen || !(isRecent(*ui) || isRecent(*UIAll)))) {
+            ui->m_IsSequenceAwaited = false;
+            isSeen ? ui->m_Patience.OnInTime() : ui->m_Patience.OnMissed();
+        }
+        ui->UISequenceIsCompleted = !(ui->m_IsSequenceAwaited && ui->m_Patience.IsAwaited());
         isCompleted &= ui->UISequenceIsCompleted;
     }
     UIAll->UISequenceIsCompleted = isCompleted;

@@ -382,8 +382,12 @@ TEST_F(PlayersUI, PartsOfAMatchArePresentedForAWhile)
     EXPECT_FALSE(isDone(24'999));
     EXPECT_TRUE(isDone(1));
     All.SetUISequence(EUISequence::Outro);
-    EXPECT_FALSE(isDone(1));
+    EXPECT_TRUE(isDone(1)) << "nobody is awaited in vain again";
     Ann->PlaygroundAux = u32(EUISequence::Outro); // as her game says once she has seen it
+    EXPECT_TRUE(isDone(1));
+    All.SetUISequence(EUISequence::Podium);
+    EXPECT_FALSE(isDone(1));
+    Ann->PlaygroundAux = u32(EUISequence::Podium);
     EXPECT_TRUE(isDone(1));
 }
 

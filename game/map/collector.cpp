@@ -122,7 +122,7 @@ void CGameCtnCollector::OnArchiveRead()
         auto icon = std::make_unique<SGameCtnCollectorIcon>();
         if (icon->LoadFromHeader(*Fid)) IconCache = std::move(icon);
     }
-    if (Fid && !Ident.Id.IsAssigned()) DeriveIdentFromFid(*Fid, Ident);
+    if (Fid) DeriveIdentFromFid(*Fid, Ident);
     if (Ident.Id.IsAssigned() && (Name.empty() || Name == TranslateText(u"Unnamed"))) Name = Widen(Ident.Id.GetText());
 }
 
@@ -165,16 +165,18 @@ void CGameCtnCollector::SetMaxAmount(u32 amount)
     Article->UpdateAmountString(false, true);
 }
 
-void DeriveIdentFromFid(const CSystemFid& fid, SGameCtnIdentifier& ident)
+void DeriveIdentFromFid(CSystemFid& fid, SGameCtnIdentifier& ident)
 {
     const CSystemEngine* const engine = CSystemEngine::s_Instance;
     if (!engine) return;
+    const bool isByPlace = fid.GetContentClassId() == ClassIdOf<CGameCtnMacroBlockInfo> && engine->IsUserContent(fid);
+    if (ident.Id.IsAssigned() && !isByPlace) return;
     CSystemFids* const ofMap = engine->GetFolderByPath(kFolderOfMapItems);
     for (CSystemFids* root : { engine->GetUserFolder(), engine->GetDataFolder(), ofMap }) {
         const CSystemFids* const blocks = root ? root->GetFolderByPath(u"Blocks\\", false) : nullptr;
         CFastStringInt path;
         if (!blocks || !fid.GetRelativePath(*blocks, &path)) continue;
-        if (!ident.Id.IsAssigned()) ident.Id.SetName(ToUtf8(path));
+        ident.Id.SetName(ToUtf8(path));
         if (!ident.Collection.IsAssigned())
             ident.Collection = FindCollectionIdByName(ToUtf8(path.substr(0, path.find(u'\\'))));
         return;

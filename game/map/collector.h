@@ -48,5 +48,6 @@ private:
     void SetMaxAmount(u32 amount);
 };
 
-// Completes an identifier from the place of its file below the "Blocks" folder.
-void DeriveIdentFromFid(const CSystemFid& fid, SGameCtnIdentifier& ident);
+// Completes an identifier without a name from the place of its file below the "Blocks" folder. The user's macroblocks
+// are known by that alone, whatever their files say: a copy is another one.
+void DeriveIdentFromFid(CSystemFid& fid, SGameCtnIdentifier& ident);

@@ -84,7 +84,7 @@ void CInputsPage::MenuConfigureInputs()
 void CInputsPage::MenuConfigureInputs_OnBack()
 {
     if (m_List) m_ListPage = m_List->GetCurrentPage();
-    if (m_IsForLocalGame && Menus.App) Menus.App->SaveCurrentProfile();
+    if (Menus.App) Menus.App->SaveCurrentProfile();
     Menus.ShowPage(m_IsForLocalGame ? EMenuPage::LocalGames : EMenuPage::Profile);
 }
 

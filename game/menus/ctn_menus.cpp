@@ -128,9 +128,12 @@ CMwNod* CGameCtnMenus::FindPart(const SMwPartInfo& info) const
 }
 void CGameCtnMenus::KeepPart(const SMwPartInfo& info, CGameMenusPart* part) { m_Parts.push_back({ &info, part }); }
 
-void CGameCtnMenus::CleanAllPages()
+// One may make others meanwhile.
+void CGameCtnMenus::ForEachPart(void (CGameMenusPart::*call)())
 {
-    for (size_t i = 0; i < m_Parts.size(); ++i) CMwNodRef(m_Parts[i].Part)->Clean();
+    for (size_t i = 0; i < m_Parts.size(); ++i) (CMwNodRef(m_Parts[i].Part).Get()->*call)();
 }
+void CGameCtnMenus::CleanAllPages() { ForEachPart(&CGameMenusPart::Clean); }
+void CGameCtnMenus::ForgetAccount() { ForEachPart(&CGameMenusPart::ForgetAccount); }
 
 bool CGameCtnMenus::RunAction(std::string_view name) { return RunMemberAction(*this, name); }

@@ -87,6 +87,7 @@ class CGameCtnMenus : public CMwNod {
         return *part;
     }
     void CleanAllPages(); // lets go of all that pages and dialogs have listed
+    void ForgetAccount();
 
     // What several of them use.
     CFastStringInt LastString, LastString2;
@@ -101,6 +102,7 @@ class CGameCtnMenus : public CMwNod {
 
 private:
     void EmptyDialogGrids();
+    void ForEachPart(void (CGameMenusPart::*call)());
     CMwNod* FindPart(const SMwPartInfo& info) const;
     void KeepPart(const SMwPartInfo& info, CGameMenusPart* part);
     void Dialog_OnValidate() { AnswerAndClose(CDialogLayer::kOk); }

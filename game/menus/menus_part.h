@@ -20,7 +20,8 @@ template <auto Field> using MwOwnerOf = decltype(MwOwnerOfField(Field));
 class CGameMenusPart : public CMwNod {
 public:
     explicit CGameMenusPart(CGameCtnMenus& menus) : Menus(menus) {}
-    virtual void Clean() {} // lets go of what was listed
+    virtual void Clean() {}         // lets go of what was listed
+    virtual void ForgetAccount() {} // of who was signed in: the next one gets nothing of his
 
     CGameCtnMenus& Menus;
 

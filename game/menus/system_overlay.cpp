@@ -128,7 +128,7 @@ void CGameSystemOverlay::BindBars()
     m_ToolBar = FindFrame("FrameToolBar");
     m_DrovaBar = FindFrame("FrameDrovaSphereBar");
     BindControlCommandAndState(FindControlByName(m_ToolBar.Get(), "ButtonEditPlugins"),
-                               MwBind<&CGameSystemOverlay::OnEditPlugins>(*this), {});
+                               MwBind<&CGameSystemOverlay::DropPlugin>(*this), {});
     if (CControlBase* icon = FindControlByName(m_ToolBar.Get(), "ButtonIconDrovaSphere")) icon->IsReadOnly = true;
     for (const char* frame : { "FrameToolBar", "FrameDrovaSphereBar", "FrameDrovaDropDown", "FrameToolTip",
                                "FrameThrobber", "FrameTavokLive" })
@@ -198,7 +198,7 @@ void CGameSystemOverlay::UpdateToolBar(u32 nowMs)
         SetControlVisibleAndDraw(FindControlByName(m_ToolBar.Get(), name), isShown);
 }
 
-// The first plugin is the one that the master server names.
+// The first plugin is the one that the master server names, for as long as it does.
 void CGameSystemOverlay::UpdatePlugins(u32 nowMs)
 {
     if (const CFastStringInt url = m_Host->GetPluginUrl(); !url.empty()) {
@@ -209,14 +209,15 @@ void CGameSystemOverlay::UpdatePlugins(u32 nowMs)
             plugin->Unload();
             plugin->Load(url, FindNamed<CControlContainer>(m_ToolBar.Get(), "FramePlugins"), FindFrame("FramePlugins"));
         }
-    }
+    } else if (SGameOverlayPlugin* plugin = GetPlugin(0); plugin && !plugin->GetUrl().empty())
+        DropPlugin();
     const bool mayRun = m_Host->BeginPlugins();
     for (u32 i = 0; mayRun && i < Plugins.size(); ++i)
         if (SGameOverlayPlugin* plugin = GetPlugin(i)) plugin->Update(nowMs);
     m_Host->EndPlugins();
 }
 
-void CGameSystemOverlay::OnEditPlugins()
+void CGameSystemOverlay::DropPlugin()
 {
     if (SGameOverlayPlugin* plugin = GetPlugin(0)) plugin->Unload();
     if (!Plugins.empty()) Plugins.erase(Plugins.begin()); // the next frame loads it again

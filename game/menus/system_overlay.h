@@ -136,7 +136,7 @@ private:
     void UpdatePages();
     void UpdatePicking();
     void ShowBulletinZone(bool isShown, bool isExclusive);
-    void OnEditPlugins();
+    void DropPlugin();
     void ThrobberOnAction() { s_IsCancelRequested = true; }
     void IconDrovaSphereOnAction() {}
     void SetTavokLiveSubPageUrl(const CFastStringInt& url) { SetTavokLiveSubPage(url); }

@@ -9,6 +9,7 @@
 #include "game/online/master_server_session.h"
 #include "game/online/online_message.h"
 #include "game/online/remote_buffer_pool.h"
+#include "game/players/player_services.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/identity.h"
 #include "game/scores/league_manager.h"
@@ -16,6 +17,7 @@
 #include "game/skin_ref.h"
 #include "net/http/client.h"
 #include "net/master/account_rules.h"
+#include "net/master/errors.h"
 #include "net/socket/address.h"
 #include "system/crypto/blowfish_key.h"
 
@@ -91,8 +93,9 @@ void CGameMasterServer::Shutdown()
 }
 
 // What one session leaves to nobody, last of all the answers that are still on their way.
-void CGameMasterServer::EndSession()
+void CGameMasterServer::EndSession(const CFastStringInt& reason)
 {
+    const bool wasConnected = IsConnected;
     IsEnabled = IsConnected = IsClosing = IsOnlineAccount = IsPreparedForPlaying = false;
     CurrentGame().IsConnectedToMasterServer = false;
     Session = "1";
@@ -102,13 +105,19 @@ void CGameMasterServer::EndSession()
     OnlineProfile = {};
     m_TitlesWithUnknownChunks.clear();
     SubscribeEMail.clear();
+    WipeText(SubscribePassword);
+    StartPage = {};
     Quenzars.reset();
+    SubscribedGroupsManager->BeginUpdate();
+    SubscribedGroupsManager->EndUpdate();
+    SubscribedGroupsManager->ClearUpdateTime();
     if (auto* const account = GetOwnAccount()) {
         WipeText(account->ChatPassword);
-        account->ChatDomain = account->ChatPassword = account->ChatServerAddress = {};
+        account->ChatDomain = account->ChatServerAddress = {};
     }
     SetSignedInProfile(nullptr);
     for (const FRequest& request : std::vector(m_Running)) request->Cancel();
+    if (wasConnected) PlayerServices.OnSignedOut(reason);
 }
 
 CMwNodRef<CNetMasterServerRequest> CGameMasterServer::CreateRequest() const { return new CGameMasterServerRequest; }
@@ -172,6 +181,17 @@ bool CGameMasterServer::CheckRequest(CGameMasterServerRequest& request)
     return Send(request, true);
 }
 
+// The player has signed in elsewhere, or his password is another one now: these say nothing but who asks.
+static bool IsSessionRefused(const CGameMasterServerRequest& request)
+{
+    constexpr std::string_view kAboutHimself[] = {
+        "Connect",    "Find",   "GetBuddies",         "GetOnlineProfile", "GetSubscribedGroups", "GetTitlePlayerInfos",
+        "LiveUpdate", "Search", "UpdateOnlineProfile"
+    };
+    return IsLoginRefused(request.ErrorCode) &&
+           std::ranges::find(kAboutHimself, request.Name) != std::end(kAboutHimself);
+}
+
 // Also when it was never answered, or something else was.
 void CGameMasterServer::OnRequestFinished(CNetMasterServerRequest& finished)
 {
@@ -187,7 +207,11 @@ void CGameMasterServer::OnRequestFinished(CNetMasterServerRequest& finished)
     request.Patience = 0;
     std::erase(m_Running, held);
     LiveUpdate_Needed |= request.HasError() && request.Name == "LiveUpdate"; // else this host stays unlisted
+    const std::weak_ptr<const void> life = GetLife();
     request.TellEnd();
+    if (life.expired() || !IsConnected || IsClosing || !IsSessionRefused(request)) return;
+    const CFastStringInt reason = request.ErrorMessage;
+    EndSession(reason.empty() ? GetErrorText(kNetNotConnected) : reason);
 }
 
 void CGameMasterServer::Update()

@@ -210,8 +210,8 @@ private:
     void Update();
     void SendLiveUpdate();
     u32 GetLiveUpdatePeriod() const { return OnlineSettings.LiveUpdatePeriod * 1000; } // ms
-    void EndSession();
-    CFastStringInt GetNickNameToSend() const; // with the next change of his profile
+    void EndSession(const CFastStringInt& reason = {}); // of the master server, if it has ended it
+    CFastStringInt GetNickNameToSend() const;           // with the next change of his profile
     u32 GetInboxMessagesCount() const;
     u32 GetOutboxMessagesCount() const;
 

@@ -20,14 +20,19 @@ struct SProfileChunkInfo {
     bool IsDeleted = false;
 };
 
+// What the player may change of his account.
+enum EAccountPart : u32 { kNickNamePart = 1, kEMailPart = 2, kNewsPart = 4, kPasswordPart = 8 };
+
 // The player's profile as the master server has it. What it has not told is empty.
 struct SOnlineProfile {
     bool IsKnown = false;
     CFastStringInt NickName = {}, Zone = {};
     std::optional<s32> NickNameChanges = {}; // that are left
     std::optional<bool> ReceivesNews = {};
-    SPackedDateTime Date = {};      // of its last change, local time
-    bool HasOfflineChanges = false; // the player has changed his own since
+    SPackedDateTime Date = {};           // of its last change
+    SPackedDateTime GetNextDate() const; // of a change that is made now
+    bool HasOfflineChanges = false;      // the player has changed his own since
+    u32 Unanswered = 0;                  // parts of the account that were sent, and perhaps taken
     std::shared_ptr<const TiXmlElement> Buddies = {};
     std::vector<std::shared_ptr<const SGameStationDesc>> Stations = {};
 };
@@ -38,7 +43,7 @@ struct SOnlineProfileChange {
     CFastStringInt NickName = {}; // empty: stays
     std::optional<CFastString> EMail = {};
     std::optional<bool> AcceptsNews = {};
-    SPackedDateTime Date = {}; // of all that he has changed, local time
+    SPackedDateTime Date = {}; // of all that he has changed
 };
 
 std::vector<SProfileChunkInfo> ReadProfileChunkInfos(const CGameMasterAnswer& answer);

@@ -16,6 +16,7 @@
 #include "net/form/cursor.h"
 #include "platform/text.h"
 #include "script/traits/storage.h"
+#include "system/packs/author_files.h"
 #include "system/packs/pack_manager.h"
 #include "system/paths.h"
 
@@ -113,9 +114,11 @@ s32 CGamePlayerInfo::FindSkinIndex(const SGameCtnIdentifier& model) const
     return found == Skins.end() ? -1 : s32(found - Skins.begin());
 }
 
-static CSystemPackDesc* FindPack(const SGameSkinRef& skin)
+static CSystemPackDesc* FindPack(const CGamePlayerInfo& player, const SGameSkinRef& skin)
 {
     constexpr u32 kVehicleSkin = 6;
+    std::optional<CAuthorFiles> ownFiles; // the player here may have painted his anew since he has chosen it
+    if (&player == CurrentGame().LocalPlayer.Get()) ownFiles.emplace(nullptr, false);
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     CSystemPackDesc* const pack = packs ? packs->GetMeantPackDesc(skin.Checksum, skin.Name, {}) : nullptr;
     if (pack) pack->Kind = kVehicleSkin;
@@ -125,12 +128,12 @@ static CSystemPackDesc* FindPack(const SGameSkinRef& skin)
 CSystemPackDesc* CGamePlayerInfo::GetSkinPack(const SGameCtnIdentifier& model) const
 {
     const s32 index = FindSkinIndex(model);
-    return index < 0 ? nullptr : FindPack(Skins[index].Skin);
+    return index < 0 ? nullptr : FindPack(*this, Skins[index].Skin);
 }
 
 void CGamePlayerInfo::CollectSkinPacks(std::vector<CSystemPackDesc*>& packs, const SGameCtnIdentifier& model) const
 {
-    for (CSystemPackDesc* pack : { GetSkinPack(model), Horn.Name.empty() ? nullptr : FindPack(Horn) })
+    for (CSystemPackDesc* pack : { GetSkinPack(model), Horn.Name.empty() ? nullptr : FindPack(*this, Horn) })
         if (pack) packs.push_back(pack);
 }
 
@@ -273,6 +276,15 @@ void CGamePlayerInfo::ArchiveTagsPack(CClassicArchive& archive)
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     const bool isNamed = packs && !name.empty() && checksum != SSha256();
     SetTagsPack(isNamed ? packs->GetOrCreatePackDesc(checksum, name) : nullptr);
+}
+
+void CGamePlayerInfo::ForgetOnlineInfos()
+{
+    Ladder = {};
+    SetTagsPack(nullptr);
+    Tags.clear();
+    TagSelection = {};
+    TagsSignature.clear();
 }
 
 bool CGamePlayerInfo::HidesCustomData() const { return CustomDataDeactivated || CurrentGame().RefusesCustomData; }

@@ -208,6 +208,13 @@ TEST(PlayerInfo, ShowsOnlyWhatItMay)
     EXPECT_EQ(received({}), "|Mine.zip|Mine.zip|Mine.zip");
     player.PlaysOnInternet = true;
     EXPECT_EQ(received({}), "Mine.zip|Mine.zip|Mine.zip|Mine.zip");
+    static const SGameSkinRef s_OfGame = { .Name = u"Germany.zip", .Checksum = { 2 } };
+    PlayerServices.FindBuiltInSkin = [](auto&&, std::u16string_view name) {
+        return name == s_OfGame.Name ? &s_OfGame : nullptr;
+    };
+    const SGameSkinRef signedSkin = std::exchange(player.Skins[1].Skin, s_OfGame); // as its player knows it
+    EXPECT_EQ(received({}), "Mine.zip|Mine.zip|Germany.zip|Mine.zip");
+    player.Skins[1].Skin = signedSkin;
     CurrentGame().RefusesCustomData = true;
     EXPECT_EQ(received({}), "|Default.zip|Default.zip|Default.zip");
     CurrentGame().RefusesCustomData = false;

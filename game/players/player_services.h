@@ -30,6 +30,9 @@ struct SGamePlayerServices {
     };
 
     std::function<void(CGamePlayerProfile&)> OnNickNameChanged = [](auto&&) {}; // it is kept, and shown everywhere
+    // The session of his account is over, and with it what others keep for that: game/flow/account/leaving.cpp. The
+    // reason is empty unless the master server has ended it.
+    std::function<void(const CFastStringInt& reason)> OnSignedOut = [](auto&&) {};
 
     // What a server's tools force upon its players. Without a skin the one of that name stays.
     struct SSkinRemap {

@@ -104,6 +104,8 @@ void CGamePlaygroundInterface::Attach(CGameCtnApp& app)
     params.ScriptHandler = DrovalinkScriptHandler;
     params.IsFromPrivateHost = app.Network && IsServerPrivate(*app.Network);
     params.IsFromThisMachine = app.Network && app.Network->IsHosting;
+    params.Share = app.Network ? app.Network->PlayersUI->PageShare : std::make_shared<CPageShare>();
+    params.IsFromServer = app.Network && app.Network->IsInNetworkGame && !app.Network->IsHosting;
     params.ActionCallback = { *this, &CGamePlaygroundInterface::OnPageAction };
     params.UseXmlPos = params.HasPlainTable = true;
     params.HttpContext = kPageInGame;

@@ -1,7 +1,12 @@
+#include "core/log.h"
+#include "game/drovalink/elements/frame.h"
+#include "game/drovalink/page.h"
 #include "game/hud/ui_config_mgr.h"
 #include "game/session/messages/game_form.h"
+#include "game/session/messages/playground_form.h"
 #include "game/session/play/pages.h"
 #include "game/session/play/players_ui.h"
+#include "net/http/script.h"
 #include "net/socket/address.h"
 #include "system/packs/pack_manager.h"
 #include "tests/net_machines.h"
@@ -131,4 +136,72 @@ TEST_F(OnlinePlayground, ItsHostSeesWhatHisOwnMachineServes)
         ASSERT_TRUE(picture) << url;
         EXPECT_EQ(picture->IsUrlOfNeighbour, isAllowed) << url;
     }
+}
+
+// However many they are, and however often he changes them.
+TEST_F(OnlinePlayground, AHostsPagesShareWhatTheyTake)
+{
+    Other.Host();
+    Game->Game.MakeCurrent();
+    JoinGame(Session, *Other);
+    Run(20);
+    SetGameState(Session, kNetPlaying, true);
+    Run(60);
+    CGamePlaygroundUILayer* const layer = Other.Do([&] { return ShowLayer(*Other); });
+    const auto getPage = [&]() -> CGameDrovalinkPage& {
+        const auto& layers = Session.UIConfigMgr->GetLocalPlayerConfig().GetLayers();
+        if (layers.empty() || !layers[0]->LocalPage) throw std::runtime_error("no page");
+        return *layers[0]->LocalPage;
+    };
+    const auto countRequests = [&] {
+        CNetScriptHttpRequest* request = nullptr;
+        u32 count = 0;
+        while (count < 100 && getPage().GetHttp().CreateGet(request, "http://victim.example/") == kParamDone) ++count;
+        return count;
+    };
+    Run(100);
+    EXPECT_EQ(countRequests(), 50u);
+    Other.Do([&] { layer->SetPage("<label text=\"Again\"/>"); });
+    Run(100);
+    EXPECT_LT(countRequests(), 5u) << "a few for the time that has passed";
+
+    const CLogCapture log;
+    while (getPage().TakeControls(1000)) {
+    }
+    while (getPage().TakeControls(1)) {
+    }
+    const auto isLabelShown = [&] {
+        CFastString error;
+        const u8 everybody[] = { CGameNetForm::kToAll };
+        const CFastString page = "<drovalink id=\"1\" version=\"1\"><label text=\"Hello\"/></drovalink>";
+        Other.Do([&] { SendDrovalinkPages(*Other, everybody, { .Xml = page }, &error); });
+        Run(30);
+        const auto& sent = Session.PlayersUI->Pages.Get();
+        if (sent.size() != 1 || !sent[0]->Shown) throw std::runtime_error("no page was sent");
+        return !sent[0]->Shown->GetMainFrame()->Controls.empty();
+    };
+    EXPECT_FALSE(isLabelShown());
+    EXPECT_NE(log.Text.find("Too many controls"), log.Text.npos);
+    Other.Do([&] { layer->SetPage("<label text=\"Less\"/>"); });
+    Run(100);
+    EXPECT_TRUE(isLabelShown());
+}
+
+// Their documents take many times their text.
+TEST_F(OnlinePlayground, AServersPagesFitIntoTheMemory)
+{
+    const CLogCapture quiet;
+    CGameNetFormPlayground form(CGameNetFormPlayground::Page);
+    size_t size = 0;
+    for (int i = 0; i < 60; ++i) {
+        form.PageShown.Xml =
+            "<drovalink id=\"" + std::to_string(i) + "\">" + CFastString(100'000, ' ') + "</drovalink>";
+        Session.PlayersUI->Pages.Take(form);
+    }
+    for (const auto& page : Session.PlayersUI->Pages.Get()) size += page->Document ? 100'000 : 0;
+    EXPECT_LT(size, 3'000'000u);
+    EXPECT_GT(size, 1'000'000u);
+    Session.PlayersUI->Pages.Hide();
+    Session.PlayersUI->Pages.Take(form);
+    EXPECT_EQ(Session.PlayersUI->Pages.Get().size(), 1u);
 }

@@ -2,6 +2,7 @@
 
 #include "control/lookup.h"
 #include "game/drovalink/page.h"
+#include "game/drovalink/page_share.h"
 #include "game/session/play/pages.h"
 
 #include <algorithm>
@@ -21,7 +22,7 @@ void CPlayerPages::Show(std::span<const CMwNodRef<CGamePlaygroundUILayer>> layer
             m_Shown.push_back({ layer, m_Frame.Get(), IsShown(*layer, shown) });
     m_Layers.Show(m_Shown);
     for (const SShownLayer& each : std::vector(m_Shown)) // their scripts may end the game
-        if (const CMwNodRef<CGameDrovalinkPage> page = each.Layer->LocalPage) page->Update(each.IsVisible);
+        Update(each.Layer->LocalPage, each.IsVisible);
     if (m_Frame) SetControlVisible(m_Frame.Get(), !m_Frame->GetChilds().empty());
 }
 
@@ -29,13 +30,20 @@ void CPlayerPages::Show(const CGameShownPages& sent)
 {
     if (!m_Frame) return;
     for (const CMwNodRef<CGameNetDrovalinkPage>& page : std::vector(sent.Get())) { // their scripts may end some
-        if (!page->Shown) {
+        const auto load = [&] {
             page->Shown = new CGameDrovalinkPage(m_Params);
             page->Shown->LoadFromXml(page->Element);
             page->Shown->AttachToFrame(*m_Frame);
-        }
-        if (const CMwNodRef<CGameDrovalinkPage> shown = page->Shown) shown->Update(true);
+        };
+        if (!page->Shown && m_Params.Share->HasTime()) m_Params.Share->Spend(load);
+        Update(page->Shown, true);
     }
+}
+
+void CPlayerPages::Update(const CMwNodRef<CGameDrovalinkPage>& page, bool isVisible) const
+{
+    const std::shared_ptr<CPageShare> share = m_Params.Share; // a script may end the game
+    if (page && share->HasTime()) share->Spend([held = page, isVisible] { held->Update(isVisible); });
 }
 
 std::vector<CMwNodRef<CGameDrovalinkPage>> CPlayerPages::GetSeen(const CGameShownPages* sent) const

@@ -73,6 +73,12 @@ void CGamePlayerProfile::LinkChunks()
     link(AccountSettings);
     link(VehiclesSettings);
     link(GlobalInterfaceSettings);
+    if (!AccountSettings) return;
+    if (auto* const known =
+            static_cast<CGamePlayerProfileChunk_Logins*>(FindChunk(ClassIdOf<CGamePlayerProfileChunk_Logins>, {}, {})))
+        AccountSettings->Logins = known;
+    else
+        Chunks.emplace_back(AccountSettings->Logins.Get())->GameName = kNoTitleGameName;
 }
 
 void CGamePlayerProfile::SChunkName::Archive(CClassicArchive& archive)
@@ -87,6 +93,7 @@ void CGamePlayerProfile::ArchiveProfile(CClassicArchive& archive)
     DoList(archive, m_Removed, 12);
     std::vector<SStoredChunk> stored;
     if (archive.IsWriting) {
+        if (AccountSettings) AccountSettings->NoteLogins();
         for (const auto& chunk : Chunks) stored.push_back({ chunk->GetClassId(), chunk });
         stored.insert(stored.end(), m_Unknown.begin(), m_Unknown.end());
     }
@@ -196,7 +203,8 @@ CGamePlayerProfileChunk* CGamePlayerProfile::GetChunk(u32 classId, const CFastSt
 bool CGamePlayerProfile::RemoveChunk(CGamePlayerProfileChunk& chunk)
 {
     const CMwNodRef<CGamePlayerProfileChunk> held(&chunk);
-    if (chunk.IsKindOf(ClassIdOf<CGamePlayerProfileChunk_AccountSettings>) || std::erase(Chunks, held) == 0)
+    if (&chunk == AccountSettings.Nod() || (AccountSettings && &chunk == AccountSettings->Logins.Nod()) ||
+        std::erase(Chunks, held) == 0)
         return false;
     m_Removed.push_back({ chunk.GetClassId(), chunk.ChunkName, chunk.GameName });
     Forget(chunk);

@@ -36,7 +36,7 @@ class CGamePlayerProfile : public CMwNod {
     {
         return static_cast<T*>(GetChunk(ClassIdOf<T>, chunkName, gameName));
     }
-    bool RemoveChunk(CGamePlayerProfileChunk& chunk); // all but the account
+    bool RemoveChunk(CGamePlayerProfileChunk& chunk); // all but the account and its logins
     bool IsChunkRemoved(u32 classId, std::string_view chunkName, std::string_view gameName) const;
     std::vector<CMwNodRef<CGamePlayerProfileChunk>> CollectChunks(std::string_view title) const;
     const CFastBuffer<CMwNodRef<CGamePlayerProfileChunk>>& GetChunks() const { return Chunks; }

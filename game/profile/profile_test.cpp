@@ -411,11 +411,7 @@ TEST(Profile, KnowsWhatItsPlayerHasMadeWithOlderPrograms)
     CInstallation files;
     CAccount account, loaded;
     account.SetNickName(u"Ann");
-    ASSERT_TRUE(account.SaveToBuffer());
-    const std::vector<u8> logins = Hex("01 C0 12 03"); // the chunk that they did not have
-    const auto chunk = std::ranges::search(account.Buffer, logins).begin();
-    ASSERT_NE(chunk, account.Buffer.end());
-    account.Buffer.erase(chunk, account.Buffer.end() - 4);
+    ASSERT_TRUE(account.SaveToBuffer()); // logins lie beside it
     loaded.Buffer = account.Buffer;
     ASSERT_TRUE(loaded.LoadFromBuffer(false));
     loaded.TakeLoginsOfOlderPrograms("annie"); // of his file

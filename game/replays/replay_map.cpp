@@ -5,6 +5,7 @@
 #include "game/map/document/challenge_header.h"
 #include "system/archive_nod.h"
 #include "system/packs/author_files.h"
+#include "system/packs/map_contents.h"
 
 CMwNodRef<CGameCtnChallenge> CReplayMap::Load() const
 {
@@ -14,7 +15,7 @@ CMwNodRef<CGameCtnChallenge> CReplayMap::Load() const
     if (!CSystemArchiveNod::ReadHeaderOnly(image, &classId, &chunks)) return nullptr;
     if (!IsClassIdKindOf(classId, ClassIdOf<CGameCtnChallenge>)) return nullptr;
     image.SetPosition(0);
-    const CAuthorFiles files(nullptr, false);
+    const CAuthorFiles files(nullptr, false, m_MadeWith);
     return static_cast<CGameCtnChallenge*>(CSystemArchiveNod::LoadNodFromBuffer(image).Get());
 }
 
@@ -37,11 +38,11 @@ void CReplayMap::Set(CGameCtnChallenge* map)
 
 void CReplayMap::Archive(CClassicArchive& archive, bool withoutClips)
 {
-    if (!archive.IsWriting) {
-        Set(nullptr);
+    if (!archive.IsWriting) Set(nullptr);
+    if (!archive.IsWriting || !m_Map || (m_Map->IsIncomplete() && !m_Image.empty())) {
+        CMadeWith::Archive(archive, m_MadeWith);
         return archive.DoArray(&m_Image);
     }
-    if (!m_Map || (m_Map->IsIncomplete() && !m_Image.empty())) return archive.DoArray(&m_Image);
     std::optional<CMapsWithoutClips> leavesClipsOut;
     if (withoutClips) leavesClipsOut.emplace();
     CClassicBufferMemory image;

@@ -25,6 +25,7 @@ private:
 
     mutable CMwNodRef<CGameCtnChallenge> m_Map;
     mutable std::vector<u8> m_Image; // of a resource file
+    std::vector<CMwNodRef<CSystemPackDesc>> m_MadeWith;
     mutable std::optional<SSummary> m_ImageSummary;
     mutable bool m_IsNoMap = false; // but something else
 };

@@ -1,46 +1,71 @@
+#include "game/session/admission.h"
+
 #include "game/online/server_info.h"
 #include "game/players/net_player_info.h"
+#include "game/session/game_server.h"
 #include "game/session/network.h"
 #include "game/session/server_lists.h"
+#include "net/socket/address.h"
 
-static CFastString CheckLogin(const SGameServerLists& lists, const CFastString& login)
+#include <algorithm>
+
+bool IsGuestOfServer(const CGameNetwork& session, const CFastString& login, const SSockAddr& address)
 {
-    if (lists.Guests.Has(login)) return {};
+    return session.Lists->Guests.Has(login) && session.Server && session.Server->IsOwnLogin(login, address);
+}
+
+CNetGuesses::EResult TryServerPassword(const SSockAddr& from, const SMd5& proof,
+                                       std::initializer_list<CFastString> passwords)
+{
+    const auto fits = [&] {
+        return std::ranges::any_of(passwords, [&](const CFastString& password) {
+            return password.empty() || VerifyCheckValue(password, proof);
+        });
+    };
+    if (VerifyCheckValue({}, proof) || std::ranges::find(passwords, CFastString()) != passwords.end())
+        return fits() ? CNetGuesses::Right : CNetGuesses::Wrong;
+    return NetGuesses.Try(SockAddrToString(from, false), "[Net] Wrong password for this server", fits);
+}
+
+static CFastString CheckLogin(const SGameServerLists& lists, const CFastString& login, bool isGuest)
+{
+    if (isGuest) return {};
     if (lists.IsLoginBanned(login)) return "You were banned from this server.";
     return lists.Black.Has(login) ? "You were blacklisted from this server." : "";
 }
 
-// Guests need neither password nor a clean record. Only their computer's address can keep them out.
+// Only their computer's address can keep guests out.
 CFastString CGameNetwork::CheckJoinRequest(const CNetClientInfo& client, const SGameRequestData& request) const
 {
     if (!IsServer || !ServerInfo) return "Server not ready.";
-    const bool isGuest = Lists->Guests.Has(request.Login);
-    const auto fits = [&](const CFastString& password) {
-        return isGuest || password.empty() || VerifyCheckValue(password, request.PasswordProof);
-    };
     const CFastString &player = ServerInfo->GetPlayerPassword(), &spectator = ServerInfo->GetSpectatorPassword(),
                       &referee = ServerInfo->GetRefereePassword();
-    bool isOpen = false;
+    const bool isGuest = IsGuestOfServer(*this, request.Login, client.Remote);
+    const auto tryOne = [&](std::initializer_list<CFastString> passwords) {
+        return isGuest ? CNetGuesses::Right : TryServerPassword(client.Remote, request.PasswordProof, passwords);
+    };
+    CNetGuesses::EResult result = CNetGuesses::Wrong;
     switch (request.Role) {
     case EGameRole::Player:
-        isOpen = fits(player);
+        result = tryOne({ player });
         break;
     case EGameRole::Spectator:
-        isOpen = fits(spectator) || (!player.empty() && fits(player)); // it opens these seats, too
+        result = tryOne({ spectator, player.empty() ? spectator : player }); // which opens these seats, too
         break;
     case EGameRole::Referee:
         if (referee.empty()) return "Referees are not accepted on this server.";
-        isOpen = fits(referee);
+        result = tryOne({ referee });
         break;
     default:
         return "Internal error";
     }
-    if (!isOpen) return "Incorrect password.";
+    if (result == CNetGuesses::TooEarly) return CNetGuesses::kTooEarly;
+    if (result == CNetGuesses::Wrong) return "Incorrect password.";
     if (Lists->IsAddressBanned(client.Remote, client.HostName)) return "Your IP was banned from this server.";
-    return CheckLogin(*Lists, request.Login);
+    return CheckLogin(*Lists, request.Login, isGuest);
 }
 
 CFastString CGameNetwork::CheckPlayer(const CGameNetPlayerInfo& player) const
 {
-    return CheckLogin(*Lists, player.GetLogin());
+    return CheckLogin(*Lists, player.GetLogin(), Lists->Guests.Has(player.GetLogin()));
 }

@@ -1,13 +1,19 @@
+#include "core/commands/clock.h"
+#include "core/log.h"
 #include "game/online/master_server.h"
+#include "game/session/admission.h"
 #include "game/session/server_lists.h"
 #include "game/session/tuning.h"
 #include "system/packs/pack_desc.h"
 #include "tests/fixtures.h"
 #include "tests/installation.h"
 #include "tests/master_server_stand_in.h"
-#include "tests/net_machines.h"
+#include "tests/net_players.h"
 
 #include <gtest/gtest.h>
+#include <thread>
+
+#include <list>
 
 namespace {
 
@@ -82,10 +88,76 @@ TEST(GameAdmission, FollowsAllRules)
                 if (c.IsBlackListed) lists.Black.Add("ADA");
                 if (c.IsLoginBanned) lists.Banned.push_back({ { 0x0A000002 }, "PC", "aDa" });
                 if (c.IsAddressBanned) lists.Banned.push_back({ { 0x0A000001, 1 }, "pc", "bob" });
+                NetGuesses = {}; // else each wrong password would cost a second
                 ASSERT_EQ(host->CheckJoinRequest(*client, request), Decide(c)) << bits << ' ' << typed;
             });
         }
     }
+}
+
+// From outside as from within, for all passwords at once. Others are let in meanwhile.
+TEST(GameAdmission, GuessingCostsTime)
+{
+    const CLogCapture log;
+    CNetMachine<> host("host");
+    host.Host();
+    host->ServerInfo->SetPlayerPassword("player");
+    host->ServerInfo->SetRefereePassword("referee");
+    const auto join = [&](u32 ip, const char* typed, EGameRole role = EGameRole::Player) {
+        const CMwNodRef<CNetClientInfo> client(new CNetClientInfo);
+        client->Remote = { ip, 5000 };
+        SGameRequestData request;
+        request.Login = "eve";
+        request.Role = role;
+        request.PasswordProof = MakeCheckValue(typed);
+        return host.Do([&] { return host->CheckJoinRequest(*client, request); });
+    };
+    constexpr u32 kEve = 0x0A000001, kAda = 0x0A000002;
+    NetGuesses = {};
+    EXPECT_EQ(join(kEve, ""), "Incorrect password.");
+    EXPECT_EQ(log.Text, "") << "he has not guessed";
+    EXPECT_EQ(join(kEve, "flower"), "Incorrect password.");
+    EXPECT_NE(log.Text.find("Wrong password for this server from 10.0.0.1\n"), CFastString::npos) << log.Text;
+    EXPECT_EQ(join(kEve, "player"), "Wait a moment and try again.");
+    EXPECT_EQ(join(kEve, "referee", EGameRole::Referee), "Wait a moment and try again.");
+    EXPECT_EQ(join(kAda, "player"), "");
+    const u32 start = MwGetTime(EMwClock::Computer);
+    while (join(kEve, "player") != "") std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    EXPECT_GE(MwGetTime(EMwClock::Computer) - start, 500u);
+}
+
+// All read the logins of all. Without accounts nobody proves his.
+TEST(GameAdmission, NobodyGoesOnAsSomebodyElse)
+{
+    SNetPlayer<> host("host", 2), bob("bob", 3), eve("bob", 4), again("bob", 3);
+    host.Machine.Host();
+    host.Machine->ServerInfo->SetPlayerPassword("secret");
+    host.Machine->Lists->Guests.Add("bob");
+    const auto run = [&](int frames) {
+        while (frames--)
+            for (SNetPlayer<>* const player : { &host, &bob, &eve, &again }) player->Frame();
+    };
+    const auto join = [&](SNetPlayer<>& player, const char* password) {
+        player.Machine.Join(host.Machine, EGameRole::Player, password);
+        run(60);
+        return player.Do(
+            [&] { return IsInGame(*player.Machine) ? CFastString("in") : ToUtf8(player.Machine->ErrorText); });
+    };
+    NetGuesses = {};
+    EXPECT_EQ(join(bob, ""), "in");
+    const u8 id = bob.Machine->LocalPlayer->GetPlayerId();
+    EXPECT_EQ(join(eve, ""), "Could not connect: \nIncorrect password.") << "she is no guest";
+    EXPECT_NE(join(eve, "secret"), "in");
+    EXPECT_TRUE(bob.Do([&] { return IsInGame(*bob.Machine); }));
+    EXPECT_EQ(host.Machine->PlayerInfos.size(), 2u);
+
+    EXPECT_EQ(join(again, ""), "in") << "he comes back before his old connection has ended";
+    EXPECT_FALSE(bob.Do([&] { return IsInGame(*bob.Machine); }));
+    static_cast<CGamePlayerInfo&>(*host.Machine->PlayerInfos[1]).PlaygroundTeamRequested = 2;
+    again.Do([&] { LeaveServer(*again.Machine); });
+    run(60);
+    EXPECT_EQ(join(eve, "secret"), "in") << "nobody else has the name now";
+    EXPECT_NE(eve.Machine->LocalPlayer->GetPlayerId(), id);
 }
 
 // A master server has signed who the player is; he signs what the server gives him.
@@ -117,6 +189,8 @@ TEST(GameAdmission, LoginsAreProvenOnTheInternet)
     const auto join = [&] {
         client.Do([&] { LeaveServer(*client); });
         client.Join(host);
+        for (int i = 0; i < 1000 && run(1).empty(); ++i) {
+        }
         return run(10);
     };
     // Until the server has sent its challenge.
@@ -132,6 +206,7 @@ TEST(GameAdmission, LoginsAreProvenOnTheInternet)
         }
         throw std::runtime_error("no challenge");
     };
+    ofHost->Login = "host";
     const CFastString refused = "Could not connect: \nCorrupted login.";
     certify("ada");
     EXPECT_EQ(join(), "in");
@@ -147,6 +222,24 @@ TEST(GameAdmission, LoginsAreProvenOnTheInternet)
 
     InfoOf(beginJoining()).Challenge[0] ^= 1; // he answers an older one
     EXPECT_EQ(run(10), refused);
+
+    ofHost->Login = "ann"; // who hands on what her own guest is to sign
+    const CMwNodRef<CGameNetServerInfo> listed = client->CreateServerInfo();
+    listed->SetNames("eve", "");
+    client.Do([&] {
+        LeaveServer(*client);
+        listed->SetAddress(host->Server->Info->LocalTcp);
+        listed->UpdateServerInfo();
+        client->IsInNetworkGame = true;
+        client->Browser->JoinServer(*listed, EGameRole::Player, {});
+    });
+    EXPECT_EQ(run(10), "Could not connect: \nThis server asks in the name of another one.");
+    listed->SetNames("Ann", "");
+    client.Do([&] {
+        listed->UpdateServerInfo();
+        client->Browser->JoinServer(*listed, EGameRole::Player, {});
+    });
+    EXPECT_EQ(run(10), "in");
 
     SNetServerConnection& server = beginJoining();
     host.Do([&] {
@@ -188,4 +281,34 @@ TEST(GameAdmission, MapsMustNotTakePlayersTooLong)
         CSystemFid* const file = program->GetFidByPath(u":user:\\" + WidenLatin1(name));
         EXPECT_EQ(host->CheckMap(file), size > GameNetTuning.MaxMapSize ? "Map size exceeds the limit." : "");
     }
+}
+
+// Whoever is let in holds a place until he says who he is.
+TEST(GameAdmission, OneStrangerKeepsNobodyOut)
+{
+    CNetMachine<> host("host"), bob("bob");
+    host.Host();
+    std::list<CNetMachine<>> requests;
+    const auto countHeld = [&] {
+        const auto& clients = host->Server->GetClients();
+        return std::ranges::count_if(clients, [](const auto& client) { return InfoOf(*client).OwnsId; });
+    };
+    for (int i = 0; i < 25; ++i) {
+        CNetMachine<>& request = requests.emplace_back("eve");
+        request.Join(host);
+        for (int frame = 0; frame < 100 && request->Client->GetMainConnection() &&
+                            request->Client->GetMainConnection()->State < CNetConnection::Requested;
+             ++frame) {
+            request.Frame();
+            host.Frame();
+        }
+        host.Frame();
+    }
+    EXPECT_LT(countHeld(), 3);
+    bob.Join(host);
+    for (int i = 0; i < 50; ++i) {
+        host.Frame();
+        bob.Frame();
+    }
+    EXPECT_TRUE(bob.Do([&] { return IsInGame(*bob); })) << ToUtf8(bob->ErrorText);
 }

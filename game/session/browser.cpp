@@ -142,6 +142,7 @@ bool CGameServerBrowser::OnQueryAnswered(CNetConnection& connection, u32 time, s
     if (!m_StaysInTouch || server.Get() != m_ServerToJoin.Get()) CancelQuery(*server);
     if (time == kNoAnswer) return SetUnanswered(*server, {}), true;
     const SSockAddr address = server->Address; // where it was reached
+    const CFastString listedName = IsPlayingOnInternet(m_Session) ? server->NetHostName : "";
     CClassicBufferMemory buffer(std::move(record));
     buffer.IsFromPeer = true;
     CClassicArchive archive(buffer, CClassicArchive::Reads);
@@ -152,6 +153,7 @@ bool CGameServerBrowser::OnQueryAnswered(CNetConnection& connection, u32 time, s
         return SetUnanswered(*server, {}), true;
     }
     server->SetAddress(address);
+    if (!listedName.empty()) server->SetNames(listedName, server->TitleIdName); // as the master server knows it
     server->UpdateServerInfo();
     server->RoundTrip = GetRoundTrip(*m_Session.Client, time);
     const CFastString& version = server->ServerInfo->GameVersion;

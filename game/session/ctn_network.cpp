@@ -176,6 +176,7 @@ void CGameCtnNetwork::ResetForMenus()
     ServerOverrides = nullptr; // of the last game
     LastRace = {};
     MapFile->Forget();
+    MapContent->Forget();
     PlayersUI->Pages.Hide(); // of the last server, or his own
     IsInRefereeMode = false;
     SetForcedSpectator(*LocalPlayer, false);

@@ -1,6 +1,8 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "core/text/format.h"
+#include "game/application/ctn_app.h"
 #include "game/application/maps/translated.h"
+#include "game/application/online_scores.h"
 #include "game/current_game.h"
 #include "game/online/ctn_master_server.h"
 #include "game/online/master_server_session.h"
@@ -10,6 +12,7 @@
 #include "game/profile/identity.h"
 #include "game/scores/league.h"
 #include "game/scores/league_manager.h"
+#include "game/session/admission.h"
 #include "game/session/ctn_network.h"
 #include "game/session/downloads/downloads.h"
 #include "game/session/messages/ctn_form.h"
@@ -67,7 +70,7 @@ CFastString CGameCtnNetwork::CheckJoinRequest(const CNetClientInfo& client, cons
     const bool passesOn = IsServer && !IsHosting;
     if (IsServerStateIn(*this, kNetMenus) || (passesOn && !IsRelayReady(*this))) return "Server not ready.";
     if (passesOn && request.Role != EGameRole::Spectator) return "Only spectators are accepted on this server.";
-    if (!Lists->Guests.Has(request.Login)) {
+    if (!IsGuestOfServer(*this, request.Login, client.Remote)) {
         const CGameCtnNetServerInfo::SPlaces& places = GetCtnServerInfo().Places;
         const bool isPlayer = request.Role == EGameRole::Player;
         if (isPlayer && places.Players >= places.MaxPlayers) return "There are too many players.";
@@ -226,9 +229,11 @@ void CGameCtnNetwork::OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos)
     player->ZonePath = infos.ZonePath;
     player->Ladder.LadderRank = infos.LadderRank;
     player->Ladder.LadderScore = float(infos.LadderPoints);
+    if (player == LocalPlayer.Get() && App) App->Scores->OnLadderRankingsTold();
     if (IsServer && player != LocalPlayer.Get()) {
-        player->Ladder.IsConfirmed = true;
-        const CFastString refusal = CheckPlayer(*player); // until now he has counted his points himself
+        // Until now he has counted his points himself. Who loses some later goes on in his seat.
+        const bool isNew = !std::exchange(player->Ladder.IsConfirmed, true);
+        const CFastString refusal = isNew ? CheckPlayer(*player) : "";
         if (!refusal.empty()) return void(SendAdminMessage(*this, refusal, {}, player->GetPlayerId()));
     }
     if (IsServer) ComputeLadderLevels(*this);

@@ -63,6 +63,15 @@ u32 CGameNetFileTransfer::LimitForGame(u32 upload)
     return m_Pause == 0 ? upload : std::max(upload / kShare, kLeast);
 }
 
+// The game's messages wait for all players then. Where somebody does not wait, the others have slow lines of their own:
+// these alone get their files later.
+static bool IsLineFull(const CGameNetwork& session)
+{
+    const auto isWaiting = [](const auto& player) { return player->Connection->GetWaiting().Bytes != 0; };
+    const auto& players = session.Server->Players;
+    return session.Client->GetWaiting().Bytes != 0 || (!players.empty() && std::ranges::all_of(players, isWaiting));
+}
+
 void CGameNetFileTransfer::UpdateBudget()
 {
     const CGameNetServer& server = *m_Session.Server;
@@ -78,7 +87,7 @@ void CGameNetFileTransfer::UpdateBudget()
         download = Less(downloadRate, Less(received, GetReceivingSize()));
         upload = Less(uploadRate, Less(sent, GetSendingSize()) + kMargin);
     }
-    IsEmissionSaturated = server.GetWaiting().Bytes + client.GetWaiting().Bytes != 0;
+    IsEmissionSaturated = IsLineFull(m_Session);
     upload = std::min(upload, LimitForGame(upload));
     SetReceiveBandwidthLimit(download);
     SetSendBandwidthLimit(IsEmissionSaturated ? 0 : upload);

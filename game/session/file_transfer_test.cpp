@@ -1,5 +1,7 @@
+#include "core/archive_fields.h"
 #include "core/log.h"
 #include "game/session/messages/tunnel_form.h"
+#include "game/session/rounds/map_content.h"
 #include "game/session/sending.h"
 #include "net/transfer/peer.h"
 #include "tests/net_players.h"
@@ -119,4 +121,65 @@ TEST_F(GameTransfers, SlowLinesAreLeftToTheGame)
     Host.Machine.Do([&] { Host.Machine->FileTransfer->UpdateBudget(); });
     EXPECT_LE(Host.Machine->FileTransfer->Receive.BandwidthLimit, 6272u);
     EXPECT_LE(Host.Machine->FileTransfer->Send.BandwidthLimit, 3584u);
+}
+
+// His program hangs, or fetches something large by a slow line.
+TEST_F(GameTransfers, WhoTakesNothingCostsNobodyElse)
+{
+    SNetPlayer<> slow{ "eve", 4 };
+    slow.Machine.Join(Host.Machine);
+    for (int i = 0; i < 100; ++i) {
+        Run(1);
+        slow.Machine.Frame(20);
+    }
+    const u8 id = slow.Machine->LocalPlayer->GetPlayerId();
+    const auto getWaiting = [&] { return Host.Machine->Server->GetWaiting().Bytes; };
+    for (int i = 0; i < 2000 && getWaiting() < 500'000; ++i) {
+        if (getWaiting() < 100'000)
+            Host.Machine.Do([&] {
+                CGameNetFormTunnel message;
+                message.Data.resize(100'000);
+                RandomBytes(message.Data);
+                SendGameForm(*Host.Machine, message, id);
+            });
+        Run(1, 1);
+    }
+    ASSERT_GT(getWaiting(), 0u);
+
+    const std::string content(400'000, 'x');
+    Host.Files.Disk.Write("user/Skins/a.tga", content);
+    Host.Packs->GetPackDescForFid(*Host.Files->GetFidByPath(u":user:\\Skins\\a.tga"));
+    CSystemPackDesc& wanted = *Guest.Packs->GetOrCreatePackDesc(ComputeSha256(content), u"Skins\\a.tga");
+    Guest.Machine.Do([&] { Guest.Packs->RequestFid(&wanted, ".", 0xFFFFFFFF); });
+    for (int i = 0; i < 2000 && !wanted.GetFid(); ++i) Run(1);
+    EXPECT_GT(getWaiting(), 0u);
+    EXPECT_TRUE(wanted.GetFid());
+}
+
+TEST_F(GameTransfers, NamesOfFilesThatNeverCameGoWithTheVisit)
+{
+    const size_t before = Guest.Packs->PackDescs.size();
+    CClassicBufferMemory list;
+    CClassicArchive writer(list, CClassicArchive::Writes);
+    const auto writePack = [&](CMwNodRef<CSystemPackDesc> pack) {
+        CSystemPackManager::ArchivePackDescRef(writer, &pack, false);
+    };
+    DoFields(writer, u8(0), u16(1000));
+    for (int i = 0; i < 1000; ++i)
+        writePack(new CSystemPackDesc({}, u"Skins\\" + Widen(std::to_string(i)), nullptr, nullptr));
+    DoFields(writer, u16(0), CFastStringInt(), SGameCtnIdentifier(), SGameCtnIdentifier(), u64(0));
+    writePack({});
+    DoFields(writer, SSha256());
+    Guest.Do([&] {
+        CClassicBufferMemory message(list.Bytes);
+        CClassicArchive reader(message, CClassicArchive::Reads);
+        Guest.Machine->MapContent->OnFiles(reader);
+    });
+    EXPECT_EQ(Guest.Packs->PackDescs.size(), before + 1000);
+    Run(20);
+    Guest.Do([&] {
+        LeaveServer(*Guest.Machine);
+        Guest.Machine->ResetForMenus();
+    });
+    EXPECT_EQ(Guest.Packs->PackDescs.size(), before);
 }

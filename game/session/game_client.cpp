@@ -79,8 +79,11 @@ void CGameNetClient::OnChallenge(CNetConnection& connection, const CNetConnectCh
 {
     if (!challenge || challenge->Kind != SGameChallengeData::kKind || &connection != GetMainConnection()) return;
     if (m_Signed.Get() == &connection) return;
-    const std::vector<u8>& bytes = static_cast<const SGameChallengeData*>(challenge)->Challenge;
+    const auto& asked = static_cast<const SGameChallengeData&>(*challenge);
+    const std::vector<u8>& bytes = asked.Challenge;
     if (bytes.size() != SGameChallengeData::kSize) return; // it could be something else that is signed here
+    if (!asked.MayBeOf(connection.ServerInfo->HostName))
+        return Disconnect(&connection, true, "This server asks in the name of another one.");
     m_Signed = &connection;
     const auto response = std::make_shared<SGameResponseData>();
     CFastString cipher;

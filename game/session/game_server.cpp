@@ -47,6 +47,13 @@ SNetServerConnectionRef CGameNetServer::FindPlayer(u8 playerId) const
     return found == Players.end() ? nullptr : *found;
 }
 
+bool CGameNetServer::IsOwnLogin(const CFastString& login, const SSockAddr& address) const
+{
+    if (IsPlayingOnInternet(m_Session)) return true;
+    const auto known = m_KnownLogins.find(NormalizeLogin(login, false));
+    return known == m_KnownLogins.end() || known->second.Ip == address.Ip;
+}
+
 void CGameNetServer::SendToAll(CNetNod& form, const SNetServerConnection* except)
 {
     std::vector<SNetServerConnectionRef> others(Players);
@@ -100,7 +107,8 @@ static bool IsLoginOfPlayer(const CFastString& login)
 {
     CFastString harmless = login;
     MakeLoginHarmless(harmless);
-    return harmless == login && !NormalizeLogin(login, false).empty();
+    const bool isText = ToUtf8(FromUtf8(login)) == login; // lists of logins are written as such
+    return isText && harmless == login && !NormalizeLogin(login, false).empty();
 }
 
 bool CGameNetServer::CheckRequest(CNetConnection& connection, const CNetRequestData& request, CFastString* answer)
@@ -135,8 +143,7 @@ void CGameNetServer::OnConnectionRequest(CNetRequestData& request, SNetServerCon
     if (!CheckRequest(connection, request, &refusal)) return Answer(player, client, &refusal);
     if (!IsPlayingOnInternet(m_Session)) return Answer(player, client, nullptr);
     const auto challenge = std::make_shared<SGameChallengeData>();
-    challenge->Challenge.resize(SGameChallengeData::kSize);
-    RandomBytes(challenge->Challenge);
+    challenge->Make(m_Session.MasterServer->Login);
     InfoOf(client).Challenge = challenge->Challenge;
     SendChallenge(challenge, client);
 }
@@ -173,17 +180,46 @@ void CGameNetServer::OnChallengeResponse(CNetRequestData& request, CNetConnectRe
     Answer(player, client, isProven ? nullptr : &refusal);
 }
 
+// Whoever was let in holds an id until his record comes, and it may never come. The latest request of a login counts,
+// and of an address some: players may share one.
+void CGameNetServer::LimitRequests(const CFastString& login, const SNetServerConnection& client)
+{
+    constexpr size_t kMostOfAddress = 8;
+    std::vector<SNetServerConnectionRef> former = GetClients(); // the oldest first
+    std::erase_if(former, [&](const SNetServerConnectionRef& each) {
+        const bool isProven = IsPlayingOnInternet(m_Session) && InfoOf(*each).Login == login;
+        return !InfoOf(*each).OwnsId || !(isProven || each->Peer.Ip == client.Peer.Ip);
+    });
+    size_t left = former.size();
+    for (const SNetServerConnectionRef& each : former) {
+        SGameConnectionInfo& info = InfoOf(*each);
+        if (info.Login != login && left < kMostOfAddress) continue;
+        --left;
+        PlayerIds.ReleaseId(std::exchange(info.PlayerId, SNetPlayerIdPool::kNone));
+        info.OwnsId = false;
+        DisconnectClient(*each);
+    }
+}
+
 // Who comes back has his former id, if it is free.
+u8 CGameNetServer::TakeId(const CFastString& login, const SSockAddr& address)
+{
+    if (!IsOwnLogin(login, address)) return PlayerIds.TakeId(SNetPlayerIdPool::kNone);
+    SKnownLogin& known = m_KnownLogins[login];
+    known = { PlayerIds.TakeId(known.Id), address.Ip };
+    return known.Id;
+}
+
 void CGameNetServer::Answer(const SGameRequestData& request, SNetServerConnection& client, const CFastString* refusal)
 {
     const CFastString login = NormalizeLogin(request.Login, false);
+    if (!refusal) LimitRequests(login, client);
     const auto answer = std::make_shared<SGameAnswerData>();
     answer->Token = client.Connection->ConnectionId;
     answer->ExeBuild = CSystemEngine::kBuildDate;
     if (refusal)
         answer->Message = *refusal;
-    else if (u8& id = m_KnownIds.try_emplace(login, SNetPlayerIdPool::kNone).first->second;
-             (answer->PlayerId = id = PlayerIds.TakeId(id)) == SNetPlayerIdPool::kNone)
+    else if (answer->PlayerId = TakeId(login, client.Peer); answer->PlayerId == SNetPlayerIdPool::kNone)
         answer->Message = "There are too many players.";
     else {
         answer->Accepted = true;
@@ -227,7 +263,8 @@ void CGameNetServer::OnDisconnected(SNetServerConnection& client, const CFastStr
     }();
     std::erase(Players, held);
     if (m_Session.FileTransfer) m_Session.FileTransfer->OnConnectionClosed(*client.Connection);
-    if (held && m_Session.IsServer) OnPlayerConnectionClosed(m_Session, InfoOf(client).PlayerId);
+    const u8 id = InfoOf(client).PlayerId;
+    if (held && m_Session.IsServer && id != SNetPlayerIdPool::kNone) OnPlayerConnectionClosed(m_Session, id);
 }
 
 void CGameNetServer::HandleForm(CNetNod& form, SNetServerConnection& client)
@@ -251,11 +288,9 @@ void CGameNetServer::HandleForm(CNetNod& form, SNetServerConnection& client)
 // They take the server's time: whoever asks for more than a program of his would is sent away.
 bool CGameNetServer::RunRemoteCall(SNetServerConnection& client, const CFastString& request, CFastString* response)
 {
-    constexpr u32 kMostBytes = 0x10000, kMostPerSecond = 10;
+    constexpr u32 kMostBytes = 0x10000;
     SGameConnectionInfo& info = InfoOf(client);
-    const u32 second = GetNow() / 1000;
-    if (std::exchange(info.CallSecond, second) != second) info.CallCount = 0;
-    if (request.size() > kMostBytes || ++info.CallCount > kMostPerSecond)
+    if (request.size() > kMostBytes || !info.Calls.Take(GetNow()))
         throw CClassicBufferException{ 0, u"Too many remote calls" };
     return RpcProcessRequest(request, response, info.Caller);
 }

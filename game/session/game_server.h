@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/pace.h"
 #include "game/players/player_ids.h"
 #include "game/session/handshake.h"
 #include "net/remote/remote_control.h"
@@ -25,9 +26,10 @@ struct SGameConnectionInfo : SNetServerConnection::SData {
     SSha256 PlayerUid = {};
     std::vector<u8> Challenge; // that he has to sign
     SRpcUser Caller{ .Level = kRpcPlayer };
-    u32 CallSecond = 0xFFFFFFFF, CallCount = 0; // of his remote calls
-    std::optional<CMwId> WantedMap;             // that he has asked for
-    std::weak_ptr<void> LongAnswer;             // on its way to him
+    CPace Calls{ 10, 10 };          // remote ones
+    CPace Chat{ 10, 2 };            // lines; nobody types faster
+    std::optional<CMwId> WantedMap; // that he has asked for
+    std::weak_ptr<void> LongAnswer; // on its way to him
 };
 inline SGameConnectionInfo& InfoOf(const SNetServerConnection& client)
 {
@@ -41,6 +43,9 @@ public:
     ~CGameNetServer() override;
 
     SNetServerConnectionRef FindPlayer(u8 playerId) const; // null: nobody with that id is connected
+    // All players read all logins. On the Internet each has signed for his; elsewhere it stays with the address that
+    // had it first.
+    bool IsOwnLogin(const CFastString& login, const SSockAddr& address) const;
     void SendToAll(CNetNod& form, const SNetServerConnection* except = nullptr);
     // What players ask for may be long: each gets one such answer at a time. False: not now.
     bool AnswerAtLength(SNetServerConnection& client, CGameNetForm& form);
@@ -63,11 +68,17 @@ protected:
 
 private:
     bool RunRemoteCall(SNetServerConnection& client, const CFastString& request, CFastString* response);
+    u8 TakeId(const CFastString& login, const SSockAddr& address);
     void Answer(const SGameRequestData& request, SNetServerConnection& client, const CFastString* refusal);
     void LimitStrangers(SNetServerConnection& client);
+    void LimitRequests(const CFastString& login, const SNetServerConnection& client);
     void AnswerInfoRequest(u32 time, SNetServerConnection& client);
 
     CGameNetwork& m_Session;
-    std::map<CFastString, u8> m_KnownIds; // by login: scripts keep players also by these
+    struct SKnownLogin {
+        u8 Id = SNetPlayerIdPool::kNone; // scripts keep players also by these
+        u32 Ip = 0;
+    };
+    std::map<CFastString, SKnownLogin> m_KnownLogins; // who has been here
     CMwNodRef<CMwCmdFastCall> m_Receive, m_Send;
 };

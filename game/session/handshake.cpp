@@ -1,5 +1,9 @@
 #include "game/session/handshake.h"
 
+#include "net/master/account_rules.h"
+
+#include <algorithm>
+
 namespace {
 
 constexpr u32 kMaxText = 255, kMinBuild = 10, kMaxBuild = 30;
@@ -74,4 +78,27 @@ void InstallGameHandshake()
 {
     PlainHandshake();
     CNetFormConnectionAdmin::s_Handshake = { DoRequest, DoAnswer, DoChallenge, DoResponse };
+}
+
+// Behind the mark a digest of the login, then what nobody knows.
+static constexpr std::array<u8, 4> kMarkOfServer = { 'S', 'R', 'V', 1 };
+static constexpr size_t kDigestEnd = 16;
+
+static SSha256 GetDigestOfServer(const CFastString& login) { return ComputeSha256(NormalizeLogin(login, false)); }
+
+void SGameChallengeData::Make(const CFastString& server)
+{
+    const SSha256 digest = GetDigestOfServer(server);
+    Challenge.resize(kSize);
+    RandomBytes(Challenge);
+    std::ranges::copy(kMarkOfServer, Challenge.begin());
+    std::copy_n(digest.begin(), kDigestEnd - kMarkOfServer.size(), Challenge.begin() + kMarkOfServer.size());
+}
+
+bool SGameChallengeData::MayBeOf(const CFastString& server) const
+{
+    const SSha256 digest = GetDigestOfServer(server);
+    const bool isMarked = std::ranges::equal(kMarkOfServer, std::span(Challenge).first(kMarkOfServer.size()));
+    return !isMarked || server.empty() ||
+           std::equal(Challenge.begin() + kMarkOfServer.size(), Challenge.begin() + kDigestEnd, digest.begin());
 }

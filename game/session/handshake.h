@@ -26,7 +26,8 @@ struct SGameAnswerData : CNetAnswerData {
     CFastString ExeBuild; // of the server
 };
 
-// The server gives bytes that nobody can know beforehand; they come back signed by the player's own key.
+// The server gives bytes that nobody can know beforehand; they come back signed by the player's own key. They also tell
+// whose server asks: else another one could hand them on to its guests, and be there in their place.
 struct SGameChallengeData : CNetConnectChallengeData {
     static constexpr u8 kKind = 1; // also of the response
     static constexpr u32 kSize = 32;
@@ -34,6 +35,9 @@ struct SGameChallengeData : CNetConnectChallengeData {
     SGameChallengeData() { Kind = kKind; }
 
     std::vector<u8> Challenge;
+
+    void Make(const CFastString& server);          // its login
+    bool MayBeOf(const CFastString& server) const; // also where nothing tells: by older programs
 };
 struct SGameResponseData : CNetConnectResponseData {
     SGameResponseData() { Kind = SGameChallengeData::kKind; }

@@ -352,9 +352,10 @@ CMwRoutine CGameNetwork::MainLoop()
     const CEnding<void> sessionEnd([this] { return LeaveGame(*this); }, true);
     CEnding<void> gameEnd([this] { return MainLoop_Clean(); }, false);
     CEnding<ENext> roundEnd([this] { return MainLoop_RoundEnd(); }, true);
-    if (EnableNetwork(*this, true))
+    if (EnableNetwork(*this, true)) {
+        PublishServerAddress(*this); // he may have signed in since it was enabled
         co_await PlayGames(*this, gameEnd, roundEnd);
-    else
+    } else
         co_await AskToConfirm(*this, u"Could not initialize the network.");
     roundEnd.SetDue(false); // nobody has aborted it
 }

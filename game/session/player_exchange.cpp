@@ -41,14 +41,21 @@ void CheckPlayerInfo(CGameNetwork& session, CClassicArchive& archive)
     archive.Buffer->SetPosition(start);
 }
 
-CMwNodRef<CGameNetPlayerInfo> ReadNewPlayer(CGameNetwork& session, CClassicArchive& archive, const CFastString& login)
+CMwNodRef<CGameNetPlayerInfo> ReadNewPlayer(CGameNetwork& session, CClassicArchive& archive, const CFastString& login,
+                                            bool wasHere = true)
 {
-    CMwNodRef<CGameNetPlayerInfo> player = session.FindCachedPlayerInfo(login);
+    CMwNodRef<CGameNetPlayerInfo> player = wasHere ? session.FindCachedPlayerInfo(login) : nullptr;
     if (!player) player = session.CreatePlayerInfo();
     player->SetLogin(login);
     player->PlayerType = CGameNetPlayerInfo::EPlayerType::Net;
     player->NetArchive(archive, kPlayerAll);
     return player;
+}
+
+bool IsFrom(const CGameNetwork& session, const CGameNetPlayerInfo& player, const SSockAddr& address)
+{
+    const SNetServerConnectionRef client = session.Server->FindPlayer(player.GetPlayerId());
+    return client && client->Peer.Ip == address.Ip;
 }
 
 // After his record has arrived. False: he is gone.
@@ -88,16 +95,19 @@ void ReadPlayerInfoOfClient(CGameNetwork& session, CClassicArchive& archive, SNe
     const bool wasSynchronised = player && WasSynchronised(*player), wasWatching = player && player->WishSpectator;
     if (isNew) {
         if (level != kPlayerAll) return;
-        if (session.LocalPlayer && session.LocalPlayer->GetLogin() == info.Login)
+        const CGameNetPlayerInfo* const former = FindPlayerInfoByLogin(session, info.Login);
+        const bool isOwnLogin = session.Server->IsOwnLogin(info.Login, client.Peer);
+        const bool isOfHost = session.LocalPlayer && session.LocalPlayer->GetLogin() == info.Login;
+        if (isOfHost || (former && !isOwnLogin && !IsFrom(session, *former, client.Peer)))
             return void(SendAdminMessage(session, "You are already connected to this server.", {}, id));
         CheckPlayerInfo(session, archive);
         // He comes back before his old connection has ended: a login has one entry.
-        if (const CGameNetPlayerInfo* const former = FindPlayerInfoByLogin(session, info.Login)) {
+        if (former) {
             const u8 formerId = former->GetPlayerId();
             SendAdminMessage(session, "A new connection has been established.", {}, formerId);
             if (FindPlayerInfoById(session, formerId)) OnPlayerConnectionClosed(session, formerId);
         }
-        player = ReadNewPlayer(session, archive, info.Login);
+        player = ReadNewPlayer(session, archive, info.Login, isOwnLogin);
         info.OwnsId = false;
         client.Connection->DisconnectDeadline = 0;
         AddNetPlayer(session, player, id);

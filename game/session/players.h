@@ -2,6 +2,7 @@
 
 #include "core/buffer.h"
 #include "core/text/text.h"
+#include "game/patience.h"
 
 #include <unordered_map>
 
@@ -19,7 +20,8 @@ struct SGameNetMember {
     bool HearsOfBuddies = true; // who come online
     u32 TimeSyncCount = 0, LastTimeSync = 0;
     bool IsAnnounced = false; // to the local player
-    bool IsAwaited = true;    // before a round; after it was in vain, not until he is in time again
+    u32 ArrivedInRound = 0;   // the last one, whatever he says later
+    CPatience Patience;       // before a round
 };
 struct SGameNetMembers {
     std::unordered_map<const CGameNetPlayerInfo*, SGameNetMember> All;

@@ -46,10 +46,10 @@ static void TakeTransferForm(CGameNetwork& session, CNetFileTransferForm& form, 
 {
     const u8 target = form.DestPlayerId;
     const bool isPlayer = InfoOf(sender).PlayerId != SNetPlayerIdPool::kNone; // for him it is passed on
+    if (isPlayer) form.SenderPlayerId = InfoOf(sender).PlayerId; // who gets the answers, and whom it counts for
     if (!session.IsServer || !isPlayer || target == CNetFileTransferForm::kNoPlayer ||
         target == session.LocalPlayer->GetPlayerId())
         return session.FileTransfer->OnFormReceived(form, *sender.Connection);
-    form.SenderPlayerId = InfoOf(sender).PlayerId; // who gets the answers
     if (const SNetServerConnectionRef client = session.Server->FindPlayer(target))
         session.Server->SendForm(*client, form);
 }

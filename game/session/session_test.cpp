@@ -190,7 +190,7 @@ TEST_F(GameSession, NobodyPlaysUnseen)
 // With a login of blanks his record could name anybody, and with tags it would act in the pages of all.
 TEST_F(GameSession, EverybodyHasALogin)
 {
-    for (const char* login : { " ", "\"/><script>main(){}</script>", "a&b", "a\nb", "$l[http://a]b" }) {
+    for (const char* login : { " ", "\"/><script>main(){}</script>", "a&b", "a\nb", "$l[http://a]b", "other\xE2" }) {
         CMachine& ada = Add("ada");
         const auto request = std::make_shared<SGameRequestData>();
         request->Login = login;

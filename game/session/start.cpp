@@ -4,6 +4,7 @@
 #include "game/menus/ctn_menus.h"
 #include "game/online/ctn_master_server.h"
 #include "game/session/drova_sphere_network.h"
+#include "game/session/role.h"
 
 void StartNetwork(CGameCtnApp& app)
 {
@@ -13,6 +14,7 @@ void StartNetwork(CGameCtnApp& app)
     app.Network = network.Get();
     if (app.Menus) app.Menus->Network = network.Get();
     network->Initialize();
+    EnableNetwork(*network, true); // who plays alone downloads, too
 }
 
 void EndNetwork(CGameCtnApp& app)

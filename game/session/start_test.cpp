@@ -15,6 +15,7 @@
 #include "system/packs/pack_desc.h"
 #include "system/packs/pack_manager.h"
 #include "tests/installation.h"
+#include "tests/web_server.h"
 #include "tests/write_zip.h"
 
 #include <gtest/gtest.h>
@@ -102,5 +103,29 @@ TEST(NetworkStart, WhatOtherServersShowStaysThere)
     EXPECT_EQ(network.PlayersUI->Pages.Get().size(), 1u);
     network.ResetForMenus();
     EXPECT_TRUE(network.PlayersUI->Pages.Get().empty());
+    EndNetwork(*app);
+}
+
+// Nobody needs to look for a server to get the signs and songs of a map.
+TEST(NetworkStart, BringsWhatMapsNameOnTheWeb)
+{
+    const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
+    CInstallation files;
+    files->OnRegistered();
+    CScriptedWebServer web([](const std::string&) { return WebAnswer("200 OK", "song"); });
+    const CMwNodRef<CSystemConfig> config(new CSystemConfig);
+    config->FileTransferMaxCacheSize = 1000000;
+    const CMwNodRef<CGameCtnApp> app(new CGameCtnApp);
+    app->SetConfig(config.Get());
+    StartNetwork(*app);
+    CSystemPackDesc& song =
+        *CSystemPackManager::s_Instance->GetOrCreatePackDesc(ComputeSha256("song"), u"ChallengeMusics\\Song.ogg");
+    song.SetUrl(web.GetUrl() + "/song");
+    CSystemPackManager::s_Instance->RequestFid(&song, "", ClassIdOf<CMwNod>);
+    for (u32 i = 0; i < 3000 && !song.GetFid(); ++i) {
+        core->Frame();
+        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    }
+    EXPECT_TRUE(song.GetFid());
     EndNetwork(*app);
 }

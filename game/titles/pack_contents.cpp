@@ -1,10 +1,9 @@
 #include "game/titles/pack_contents.h"
 
-#include "core/class_registry.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/challenge_info.h"
 #include "game/user_folders.h"
-#include "platform/text.h"
+#include "system/packs/sharing.h"
 
 #include <algorithm>
 
@@ -13,20 +12,12 @@ static CSystemFids& GetUserRoot()
     return *UserFolders().GetFolder(SSystemStdFolders::kOfUser, SSystemStdFolders::kRoots);
 }
 
-// Descriptors come from others, who may name any file.
-static bool IsForUserAlone(CSystemFid& file, std::u16string_view path)
-{
-    constexpr std::u16string_view kFolders[] = { u"Config\\", u"Cache\\", u"Tmp\\" };
-    return std::ranges::any_of(kFolders, [&](auto name) { return EqualsNoCase(path.substr(0, name.size()), name); }) ||
-           IsClassIdKindOf(file.GetContentClassId(), ClassIdOf<CGamePlayerProfile>);
-}
-
 bool CPackContents::Add(CSystemFid* file, bool isPublic, bool isVisible, CSystemFids* folder)
 {
     CFastStringInt path;
     if (!file || !file->GetRelativePath(GetUserRoot(), &path)) return false;
     CSystemFid& master = file->GetMaster();
-    if (IsForUserAlone(master, path)) {
+    if (GetSharing(master) == ESharing::Never) { // descriptors come from others, who may name any file
         if (std::ranges::find(m_Refused, path) == m_Refused.end()) m_Refused.push_back(path);
         return false;
     }

@@ -88,7 +88,7 @@ struct S3dsObject {
 };
 
 struct S3dsNode {
-    CFastString Name, InstanceName;
+    CFastString Name, InstanceName, ParentName; // Blender names the parent, others give its id
     s32 Id = -1, ParentId = kNoNode;
     GmVec3 Pivot, Position, Scale{ 1, 1, 1 };
     GmQuat Turn;
@@ -99,7 +99,7 @@ struct S3dsNode {
 struct S3dsPlaces {
     GmIso4 ByKeys, Tree;
     bool IsMoving = false, IsBelowCamera = false; // or below a light
-    bool HasPivotsInScene = false;                // the whole file
+    bool IsOfBlender = false;                     // the whole file
 };
 
 // In the file z points up, in the engine y does.
@@ -189,6 +189,9 @@ S3dsNode ReadNode(C3dsChunk& chunk)
         case 0xB011:
             node.InstanceName = part.ReadText();
             break;
+        case 0x80F0:
+            node.ParentName = part.ReadText();
+            break;
         case 0xB013:
             node.Pivot = part.Read<GmVec3>();
             break;
@@ -228,7 +231,8 @@ GmIso4 PlaceOf(const S3dsNode& node)
 }
 
 // The object's mesh, moved. Faces with missing or impossible vertices are left out.
-CMwNodRef<CPlugModelMesh> MakeMesh(const S3dsObject& object, const GmIso4& movement, bool isImportMaterials)
+CMwNodRef<CPlugModelMesh> MakeMesh(const S3dsObject& object, const GmIso4& movement, bool isImportMaterials,
+                                   bool isOfBlender)
 {
     CMwNodRef<CPlugModelMesh> mesh(new CPlugModelMesh);
     const u32 vertexCount = u32(object.Vertices.size());
@@ -236,7 +240,7 @@ CMwNodRef<CPlugModelMesh> MakeMesh(const S3dsObject& object, const GmIso4& movem
     const bool hasSmoothingGroups = object.SmoothingGroups.size() == object.Faces.size();
     mesh->NameId = object.Name;
     mesh->PolyFormat.IsMaterialIndex = isImportMaterials;
-    mesh->PolyFormat.IsSmoothingGroup = hasSmoothingGroups;
+    mesh->PolyFormat.IsSmoothingGroup = hasSmoothingGroups || isOfBlender; // which writes none for flat faces alone
     mesh->PolyFormat.UvLayerIds.resize(hasUvs);
 
     std::vector<u8> isVertexUsable(vertexCount);
@@ -286,8 +290,16 @@ CMwNodRef<CPlugModelMesh> MakeMesh(const S3dsObject& object, const GmIso4& movem
 // For each node the one that holds it. A node that would come to hold itself goes to the root.
 std::vector<u32> FindParents(const std::vector<S3dsNode>& nodes)
 {
-    std::unordered_map<s32, u32> places;
-    for (u32 i = 0; i < nodes.size(); ++i) places.try_emplace(nodes[i].Id, i);
+    std::unordered_map<s32, u32> byId;
+    std::unordered_map<std::string_view, u32> byName;
+    for (u32 i = 0; i < nodes.size(); ++i) {
+        byId.try_emplace(nodes[i].Id, i);
+        byName.try_emplace(nodes[i].Name == kDummy ? nodes[i].InstanceName : nodes[i].Name, i);
+    }
+    const auto find = [](const auto& places, const auto& key) {
+        const auto place = places.find(key);
+        return place == places.end() ? kRoot : place->second;
+    };
 
     std::vector<u32> parents(nodes.size(), kRoot);
     const auto isWithin = [&](u32 node, u32 other) {
@@ -298,8 +310,9 @@ std::vector<u32> FindParents(const std::vector<S3dsNode>& nodes)
         return false;
     };
     for (u32 i = 0; i < nodes.size(); ++i) {
-        const auto parent = places.find(nodes[i].ParentId);
-        if (parent != places.end() && !isWithin(parent->second, i)) parents[i] = parent->second;
+        const CFastString& name = nodes[i].ParentName;
+        const u32 parent = name.empty() ? find(byId, nodes[i].ParentId) : find(byName, name);
+        if (parent != kRoot && !isWithin(parent, i)) parents[i] = parent;
     }
     for (u32 i = 0; i < nodes.size(); ++i) isWithin(i, kRoot); // parents that came later may have made it too deep
     return parents;
@@ -324,29 +337,6 @@ std::vector<const S3dsObject*> FindObjects(const std::vector<S3dsNode>& nodes, c
     return shown;
 }
 
-// Blender writes pivots that stand in the scene, where each mesh has its place. In files of other programs they stand
-// in the mesh.
-bool HasPivotsInScene(const std::vector<S3dsNode>& nodes, const std::vector<u32>& parents,
-                      const std::vector<const S3dsObject*>& shown)
-{
-    const auto isAt = [](const GmVec3& pivot, const GmVec3& place) {
-        return Length(pivot - place) <= 1e-4f * Length(pivot);
-    };
-    bool hasSome = false, hasSomeBelow = false, areBelow = true;
-    for (u32 i = 0; i < nodes.size(); ++i) {
-        if (!shown[i]) continue;
-        const GmVec3 pivot = nodes[i].Pivot;
-        if (parents[i] != kRoot) {
-            areBelow &= isAt(pivot, nodes[parents[i]].Pivot + nodes[i].Position);
-            hasSomeBelow |= pivot != GmVec3();
-        } else if (nodes[i].ParentId == kNoNode) {
-            if (!isAt(ToEngineAxes(pivot), shown[i]->Location.Transl)) return false;
-            hasSome |= pivot != GmVec3();
-        }
-    }
-    return hasSome || (hasSomeBelow && areBelow); // the topmost often stand at the scene's origin, which tells nothing
-}
-
 // Takes the places of the parent and leaves those of the node.
 CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* object, bool isImportMaterials,
                                    S3dsPlaces& places)
@@ -367,7 +357,7 @@ CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* objec
     // The file has a mesh and its matrix where they stood in the scene when it was made.
     if (object) {
         GmIso4 origin = object->Location;
-        if (places.HasPivotsInScene) origin.Transl = ToEngineAxes(node.Pivot);
+        if (places.IsOfBlender) origin.Transl = ToEngineAxes(node.Pivot); // below others its matrix has another place
         tree->Location = UsableOrIdentity(origin.MultLeft(InverseOf(places.Tree)));
     }
     places.ByKeys.MultRight(place).MultRight(scale);
@@ -376,7 +366,7 @@ CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* objec
     if (!object) return tree;
 
     GmIso4 movement;
-    if (!places.HasPivotsInScene) {
+    if (!places.IsOfBlender) { // whose vertices stand where one sees them, whatever the keys say
         movement = InverseOf(object->Location);
         if (places.IsMoving) Note("Its key frames are left out, but for the last one: delete them before the export.");
         if (!node.HasKeys && movement != GmIso4())
@@ -387,7 +377,7 @@ CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* objec
         movement.MultLeft(scale).MultLeft(place).MultLeft(parentByKeys);
     }
     movement.MultLeft(InverseOf(places.Tree));
-    const CMwNodRef<CPlugModelMesh> mesh = MakeMesh(*object, movement, isImportMaterials);
+    const CMwNodRef<CPlugModelMesh> mesh = MakeMesh(*object, movement, isImportMaterials, places.IsOfBlender);
     tree->LodMeshes.push_back({ new CPlugModelLodMesh(mesh.Get()), {} });
     return tree;
 }
@@ -407,6 +397,7 @@ CMwNodRef<CPlugModelTree> Read3dsModel(std::span<const u8> file, bool isImportMa
 try {
     std::vector<S3dsObject> objects;
     std::vector<S3dsNode> nodes;
+    bool isOfBlender = false;
     C3dsChunk top = C3dsChunk(file).ReadChunk();
     if (top.Id != 0x4D4D && top.Id != 0xC23D) return {};
     while (!top.IsAtEnd()) {
@@ -417,6 +408,10 @@ try {
             if (section.Id == 0x3D3D && part.Id == 0x4000 && ReadObject(part, object))
                 objects.push_back(std::move(object));
             if (section.Id == 0xB000 && part.Id == 0xB002) nodes.push_back(ReadNode(part));
+            if (section.Id == 0xB000 && part.Id == 0xB00A) {
+                part.Read<u16>(); // a revision
+                isOfBlender = part.ReadText() == "Blender";
+            }
         }
     }
     if (nodes.size() > kMaxNodeCount) return {};
@@ -424,9 +419,10 @@ try {
     const std::vector<u32> parents = FindParents(nodes);
     const std::vector<const S3dsObject*> shown = FindObjects(nodes, objects);
     std::vector<CMwNodRef<CPlugModelTree>> trees(nodes.size());
-    std::vector<S3dsPlaces> places(nodes.size(), { .HasPivotsInScene = HasPivotsInScene(nodes, parents, shown) });
+    std::vector<S3dsPlaces> places(nodes.size(), { .IsOfBlender = isOfBlender });
     if (!objects.empty() && std::ranges::none_of(shown, [](const S3dsObject* object) { return object != nullptr; }))
-        Note("It shows none of its meshes, as it has no key frames: in Blender, tick \"Animation\" in the export.");
+        Note("It shows none of its meshes, as it has no key frames: tick \"Animation\" in the export "
+             "(Blender 4.0 or later; else export Collada).");
     std::vector<u32> line; // a node, then those that hold it
     for (u32 i = 0; i < nodes.size(); ++i) {
         for (u32 node = i; node != kRoot && !trees[node]; node = parents[node]) line.push_back(node);

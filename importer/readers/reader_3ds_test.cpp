@@ -115,13 +115,8 @@ TEST(Reader3ds, MovesMeshesByTheirKeys)
 // As modellers write them: the vertices stand where one sees them, and keys count from the node above.
 TEST(Reader3ds, MeshesBelowOthersStayWhereTheFileHasThem)
 {
-    enum EFile { kPlain, kBelowCamera, kOfBlender };
-    for (const EFile file : { kPlain, kBelowCamera, kOfBlender }) {
-        GmVec3 origins[] = { { 10, 0, 0 }, { 10, 20, 0 }, { 10, 20, 30 } }, size{ 1, 2, 3 }, pivot{ 1, 1, 1 };
-        if (file == kOfBlender) { // whose pivots stand in the scene: the first at its origin
-            pivot = {};
-            for (GmVec3& origin : origins) origin.x -= 10;
-        }
+    for (const bool isBelowCamera : { false, true }) {
+        const GmVec3 origins[] = { { 10, 0, 0 }, { 10, 20, 0 }, { 10, 20, 30 } }, size{ 1, 2, 3 }, pivot{ 1, 1, 1 };
         std::vector<S3dsTestMesh> boxes;
         Nodes nodes;
         for (u16 i = 0; i < 3; ++i) {
@@ -129,10 +124,10 @@ TEST(Reader3ds, MeshesBelowOthersStayWhereTheFileHasThem)
             boxes.push_back(Make3dsBox(name, origins[i], origins[i] + size));
             boxes[i].Matrix = { { 1, 0, 0 }, { 0, 1, 0 }, { 0, 0, 1 }, origins[i] - pivot };
             nodes.push_back(NodeOf(name.c_str(), i, u16(i - 1)));
-            nodes[i].Pivot = file == kOfBlender ? origins[i] : pivot;
+            nodes[i].Pivot = pivot;
             nodes[i].Positions = { i ? origins[i] - origins[i - 1] : origins[0] };
         }
-        if (file == kBelowCamera) { // whose turn counts for the keys, and is not among its own
+        if (isBelowCamera) { // whose turn counts for the keys, and is not among its own
             nodes[0].Parent = 99;
             nodes[0].Positions = { { 0, 0, -10 } };
         }
@@ -150,8 +145,8 @@ TEST(Reader3ds, MeshesBelowOthersStayWhereTheFileHasThem)
     }
 }
 
-// As Blender writes them: matrices and pivots stand in the scene, like the vertices. Its keys add nothing.
-TEST(Reader3ds, PivotsMayStandInTheScene)
+// Matrices and pivots stand in the scene, like the vertices. The keys add nothing.
+TEST(Reader3ds, BlenderHasPivotsInTheScene)
 {
     const GmVec3 origins[] = { {}, { 10, 0, 0 }, { 10, 20, 30 } }, size{ 1, 2, 3 };
     const std::vector<GmVec3> turned{ { 0, 1, 0 }, { 1, 0, 0 }, { 0, 0, 1 } }; // and mirrored
@@ -170,7 +165,7 @@ TEST(Reader3ds, PivotsMayStandInTheScene)
             nodes.back().Rotations = { { 1.5707963f, 0, 0, 1 } };
             nodes.back().Scales = { { -1, 1, 1 } };
         }
-        const auto root = Read3dsModel(Write3ds(boxes, nodes), true);
+        const auto root = Read3dsModel(Write3ds(boxes, nodes, "Blender"), true);
         ASSERT_EQ(root->Childs.size(), std::size(origins));
         for (size_t i = 0; i < std::size(origins); ++i) {
             const CPlugModelTree& tree = *root->Childs[i];
@@ -180,6 +175,29 @@ TEST(Reader3ds, PivotsMayStandInTheScene)
             EXPECT_LT(Length(found - GmVec3{ corner.x, corner.z, -corner.y }), 1e-4f) << i << hasKeys;
         }
     }
+}
+
+// A table that has moved since its leg was hung below it: the leg's matrix, pivot and keys lead elsewhere.
+TEST(Reader3ds, BlenderNamesParents)
+{
+    std::vector<S3dsTestMesh> boxes{ Make3dsBox("Leg", { 5.85f, 3.35f, 0 }, { 5.95f, 3.45f, 1 }),
+                                     Make3dsBox("Top", { 4, 2.5f, 0.95f }, { 6, 3.5f, 1.05f }) };
+    for (S3dsTestMesh& box : boxes) box.SmoothingGroups.clear(); // as where all faces are flat
+    boxes[0].Matrix = { { 1, 0, 0 }, { 0, 1, 0 }, { 0, 0, 1 }, { 1.1f, -1.6f, -0.7f } };
+    boxes[1].Matrix = { { 1, 0, 0 }, { 0, 1, 0 }, { 0, 0, 1 }, { 5, 3, 1 } };
+    Nodes nodes{ NodeOf("Leg", 0), NodeOf("Top", 1) };
+    nodes[0].ParentName = "Top";
+    nodes[0].Pivot = { 0.9f, 0.4f, 0.5f };
+    nodes[0].Positions = { { -4.1f, -2.6f, -0.5f } };
+    nodes[1].Pivot = { 5, 3, 1 };
+    nodes[1].Positions = { { 5, 3, 1 } };
+    const auto root = Read3dsModel(Write3ds(boxes, nodes, "Blender"), true);
+    ASSERT_EQ(root->Childs.size(), 1u);
+    const CPlugModelTree &top = *root->Childs[0], &leg = *top.Childs.at(0);
+    EXPECT_LT(Length(GmVec3(MeshOf(top).Positions[7]).MultIso4(top.Location) - GmVec3{ 6, 1.05f, -3.5f }), 1e-5f);
+    const GmIso4 place = GmIso4(top.Location).MultRight(leg.Location);
+    EXPECT_LT(Length(GmVec3(MeshOf(leg).Positions[7]).MultIso4(place) - GmVec3{ 5.95f, 1, -3.45f }), 1e-5f);
+    EXPECT_EQ(MeshOf(leg).PolySmoothingGroups, std::vector<u32>(12, 0));
 }
 
 TEST(Reader3ds, RefusesWhatNeedsTooMuch)

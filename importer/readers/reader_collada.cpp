@@ -183,6 +183,8 @@ CMwNodRef<CPlugModelTree> CColladaReader::Read()
         else if (name == "scene")
             tree = ReadScene(element->FirstChildElement("instance_visual_scene"));
     });
+    if (!tree && !m_Scenes.empty())
+        Note("There is no mesh in it: with \"Selection Only\", Blender exports nothing but what is selected.");
     if (!tree) Fail(kNoScene);
     return tree;
 }

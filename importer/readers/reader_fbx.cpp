@@ -138,6 +138,12 @@ bool IsMoving(const SFbxObject& object)
     return std::ranges::any_of(values, [&](float value) { return std::fabs(value - values[0]) > 0.001f; });
 }
 
+bool IsCageOfSmoothSurface(const SFbxObject& object)
+{
+    const CFbxRecord* const smoothness = object.Class == "Geometry" ? object.Record->Find("Smoothness") : nullptr;
+    return smoothness && smoothness->GetInteger(0) > 0;
+}
+
 // What other programs would do to the meshes, and this reader does not.
 void NoteLeftOut(const CFbxScene& scene)
 {
@@ -146,6 +152,9 @@ void NoteLeftOut(const CFbxScene& scene)
     if (std::ranges::count(scene.GetObjects(), "Deformer", &SFbxObject::Class))
         Note("Its skeletons and shape keys are left out: apply them before the export (in Blender, Object > Apply > "
              "Visual Geometry to Mesh).");
+    if (std::ranges::any_of(scene.GetObjects(), IsCageOfSmoothSurface))
+        Note("It shows the coarse meshes of surfaces that are subdivided: untick \"Subdivision Surface\" in Blender's "
+             "export, or apply the modifier.");
     if (const double unit = scene.GetSetting("UnitScaleFactor", 100); std::fabs(unit - 100) > 0.01)
         Note(Format("All is %.3g times too %s, as its unit is %g cm: export in metres.",
                     unit < 100 ? 100 / unit : unit / 100, unit < 100 ? "large" : "small", unit) +

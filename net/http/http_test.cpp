@@ -9,6 +9,7 @@
 #include "platform/process.h"
 #include "system/async_io.h"
 #include "system/config/config.h"
+#include "tests/fixtures.h"
 #include "tests/temporary_folder.h"
 #include "tests/web_server.h"
 
@@ -244,7 +245,7 @@ TEST_F(NetHttp, HeadTellsTheDate)
 TEST_F(NetHttp, ScriptsMakeRequests)
 {
     CNetScriptHttpManager manager;
-    manager.SlotsAvailable = 3;
+    manager.Pace = std::make_shared<CPace>(3, 0);
     manager.ReachesPrivateHosts = true;
     EXPECT_TRUE(manager.IsValidUrl("HTTP://example.com"));
     EXPECT_FALSE(manager.IsValidUrl("ftp://example.com"));
@@ -267,7 +268,7 @@ TEST_F(NetHttp, ScriptsMakeRequests)
     ASSERT_TRUE(manager.FindChildPath(*missing, &path));
     manager.Destroy(whole);
     manager.Destroy(whole);
-    EXPECT_EQ(manager.SlotsAvailable, 0u);
+    EXPECT_EQ(Member<u32>(manager, "SlotsAvailable"), 0u);
     SMwParamValue room;
     ASSERT_EQ(manager.ParamGetByPath(path, &room), kParamDone);
     EXPECT_EQ(room.Ptr, missing);
@@ -277,7 +278,7 @@ TEST_F(NetHttp, ScriptsMakeRequests)
 TEST_F(NetHttp, AnswersForScriptsCountWhileTheyArrive)
 {
     CNetScriptHttpManager manager;
-    manager.SlotsAvailable = 10;
+    manager.Pace = std::make_shared<CPace>(10, 0);
     manager.ReachesPrivateHosts = true;
     const u64 before = SScriptMemory::s_Used, limit = std::exchange(SScriptMemory::s_Limit, before + 3'000'000);
     std::vector<CMwNodRef<CNetScriptHttpRequest>> requests;

@@ -1,5 +1,6 @@
 #include "net/http/script.h"
 
+#include "core/commands/clock.h"
 #include "core/members/member_path.h"
 #include "net/socket/address.h"
 #include "system/paths.h"
@@ -25,7 +26,7 @@ MW_CLASS_TABLE(CNetScriptHttpManager) = {
         METHOD(Destroy, "Request"),
         METHOD(IsValidUrl, "Result", "Url"),
         NODE(Requests, CNetScriptHttpRequest, .Access = kRead),
-        FIELD(SlotsAvailable, .Access = kRead),
+        VALUE(u32, SlotsAvailable, .Access = kRead, GET(GetSlotsAvailable)),
     },
 };
 
@@ -73,6 +74,8 @@ bool CNetScriptHttpManager::IsValidUrl(const CFastString& url) const
     return EqualsNoCase(scheme, "http://") || EqualsNoCase(scheme, "https://") || EqualsNoCase(scheme, "file://");
 }
 
+u32 CNetScriptHttpManager::GetSlotsAvailable() const { return Pace ? Pace->GetLeft(MwGetTime(EMwClock::Computer)) : 0; }
+
 bool CNetScriptHttpManager::Reaches(const CFastString& privateHost) const
 {
     return ReachesPrivateHosts || (ReachesThisMachine && IsThisMachine(privateHost));
@@ -99,12 +102,12 @@ EMwParamResult CNetScriptHttpManager::Create(CNetScriptHttpRequest*& request, co
     const SHttpUrl parts = ParseHttpUrl(url);
     auto client = std::make_unique<CNetHttpClient>();
     const u64 size = resource ? resource->size() : 0;
-    if (SlotsAvailable == 0 || !SScriptMemory::HasRoomFor(size) ||
+    if (GetSlotsAvailable() == 0 || !SScriptMemory::HasRoomFor(size) ||
         !client->Connect(parts.Server, parts.Port, {}, parts.IsSecure)) {
         MwMethodErrorText = "Unable to create the request";
         return kParamFailed;
     }
-    --SlotsAvailable;
+    Pace->Take(MwGetTime(EMwClock::Computer));
     const bool isOwnHost = !PageHost.empty() && EqualsNoCase(parts.Server, PageHost);
     client->Limits = GetStrangerLimits(Reaches(parts.Server), isOwnHost);
     const CMwNodRef<CNetScriptHttpRequest> created(new CNetScriptHttpRequest);

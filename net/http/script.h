@@ -2,6 +2,7 @@
 
 #include "core/buffer.h"
 #include "core/id.h"
+#include "core/pace.h"
 #include "net/http/client.h"
 #include "script/machine/value.h"
 
@@ -37,7 +38,7 @@ class CNetScriptHttpManager : public CMwNod {
     void Destroy(CNetScriptHttpRequest* request);
     void Update(); // each frame
 
-    u32 SlotsAvailable = 0;           // how many can still be created; none is ever given back
+    std::shared_ptr<CPace> Pace;      // of all that its author creates; null: nothing
     CFastString PageHost;             // whose cookies go along
     bool ReachesPrivateHosts = false; // the page comes from this machine or its networks
     bool ReachesThisMachine = false;  // and none beside it: its player hosts the game that the page belongs to
@@ -45,6 +46,7 @@ class CNetScriptHttpManager : public CMwNod {
 
 private:
     EMwParamResult Create(CNetScriptHttpRequest*& request, const CFastString& url, const CFastString* resource);
+    u32 GetSlotsAvailable() const; // how many can be created at once
 
     CFastBuffer<CMwNodRef<CNetScriptHttpRequest>> Requests;
     u32 m_NextId = 0;

@@ -17,7 +17,9 @@ CFastString NormalizeLogin(std::string_view login, bool isStrict)
     }
     for (char& c : normal)
         if (c >= 'A' && c <= 'Z') c |= 0x20;
-    normal.resize(std::min<size_t>(normal.size(), GetLongestLogin(isStrict)));
+    size_t size = std::min<size_t>(normal.size(), GetLongestLogin(isStrict));
+    while (size != 0 && size < normal.size() && (normal[size] & 0xC0) == 0x80) --size; // a character stays whole
+    normal.resize(size);
     return normal;
 }
 

@@ -44,3 +44,9 @@ CFastStringInt GetNetMasterErrorText(s32 code)
         return CFastStringInt(Translate(u"Cannot connect to the server")) + WidenLatin1(Format(" (%d)", code));
     return FormatArgs(Translate(u"http error %1"), { WidenLatin1(Grouped(u32(code))) });
 }
+
+bool IsLoginRefused(s32 code)
+{
+    constexpr s32 kErrors[] = { 7, 8, 9, 13, 15, 16, 17, 80, 90 };
+    return std::ranges::find(kErrors, code) != std::end(kErrors);
+}

@@ -16,3 +16,4 @@ enum ENetMasterError : s32 {
 
 s32 GetNetMasterError(const CNetHttpResult& result); // why it is not done; 0 when it is
 CFastStringInt GetNetMasterErrorText(s32 code);      // for the player
+bool IsLoginRefused(s32 code);                       // not only this visit, or this request

@@ -5,6 +5,7 @@
 #include "core/text/encode.h"
 #include "net/remote/message_check.h"
 #include "net/remote/server_calls.h"
+#include "net/session/guesses.h"
 #include "system/crypto/digest.h"
 #include "xml/writer.h"
 
@@ -21,7 +22,6 @@ struct SRpcServer {
     std::array<SRpcUser, 3> Users;
     std::array<CFastString, 2> MadePasswords; // of administrators for whom nobody has chosen one
     std::vector<std::unique_ptr<FRpcHandler>> Handlers;
-    std::map<CFastString, u32, std::less<>> WrongLogins; // by address: when, ms
 
     ~SRpcServer() { std::ranges::for_each(Registries, xmlrpc_registry_free); }
 };
@@ -96,27 +96,15 @@ xmlrpc_value* Answer(xmlrpc_env* fault, const CFastString& refusal)
     return nullptr;
 }
 
-CFastString GetAddress(const SRpcUser& caller) { return caller.Origin.substr(0, caller.Origin.find(':')); }
-
-bool HasGuessed(const SRpcUser& caller)
-{
-    constexpr u32 kPause = 1000;
-    const u32 now = MwGetTime(EMwClock::Computer);
-    std::erase_if(s_Server->WrongLogins, [now](const auto& each) { return now - each.second >= kPause; });
-    return s_Server->WrongLogins.contains(GetAddress(caller));
-}
-
-// Passwords are not to be guessed: each wrong one costs time, also who connects anew, and the owner reads of it.
 xmlrpc_value* Authenticate(xmlrpc_env* fault, xmlrpc_value* parameters, SRpcUser& caller)
 {
     CFastString login, password, refusal;
     if (!RpcRequireLevel(caller, fault, kRpcNoRights) || !ReadTexts(fault, parameters, &login, &password))
         return nullptr;
-    if (HasGuessed(caller)) return Answer(fault, "Wait a moment and try again.");
-    if (RpcCheckLogin(login, password, caller, &refusal)) return Answer(fault, {});
-    s_Server->WrongLogins[GetAddress(caller)] = MwGetTime(EMwClock::Computer);
     const SRpcUser* const user = RpcFindUser(login); // what else was typed may be a password
-    Log("Remote control: wrong password for " + (user ? user->Login : "an unknown user") + " from " + caller.Origin);
+    const CFastString what = "Remote control: wrong password for " + (user ? user->Login : "an unknown user");
+    const auto isRight = [&] { return RpcCheckLogin(login, password, caller, &refusal); };
+    if (NetGuesses.Try(caller.Origin, what, isRight) == CNetGuesses::TooEarly) refusal = CNetGuesses::kTooEarly;
     return Answer(fault, refusal);
 }
 
@@ -236,7 +224,7 @@ bool RpcProcessRequest(const CFastString& request, CFastString* response, SRpcUs
 
 bool RpcMustWait(const CFastString& request, const SRpcUser& caller)
 {
-    return s_Server && request.find("Authenticate") != request.npos && HasGuessed(caller);
+    return s_Server && request.find("Authenticate") != request.npos && NetGuesses.MustWait(caller.Origin);
 }
 
 bool RpcFits(xmlrpc_env* fault, xmlrpc_value* part, size_t* size)

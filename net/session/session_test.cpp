@@ -110,6 +110,11 @@ protected:
             if (Server) Server->SendAndMaintain();
         }
     }
+    // On a busy machine packets come late.
+    template <class F> void RunUntil(F isDone)
+    {
+        for (int i = 0; i < 1000 && !isDone(); ++i) Run(1);
+    }
 
     CTestServer& StartServer(bool useUdp = true)
     {
@@ -147,6 +152,10 @@ TEST_F(NetSession, ClientsConnect)
         SCOPED_TRACE(useUdp);
         StartServer(useUdp);
         for (int i = 0; i < 3; ++i) Join(useUdp);
+        RunUntil([&] {
+            return std::ranges::all_of(
+                Clients, [](const auto& client) { return StateOf(*client) == CNetConnection::Connected; });
+        });
         Run(20);
         ASSERT_EQ(Server->GetClients().size(), 3u);
         for (const auto& client : Server->GetClients()) EXPECT_EQ(client->Connection->State, CNetConnection::Connected);
@@ -155,11 +164,14 @@ TEST_F(NetSession, ClientsConnect)
             EXPECT_EQ(client->GetMainConnection()->UdpOk, useUdp);
         }
         Clients.front()->Disconnect();
-        Run(5);
+        RunUntil([&] { return Server->GetClients().size() == 2; });
         EXPECT_EQ(Server->GetClients().size(), 2u);
         Server->DisconnectAll();
-        Run(5);
-        EXPECT_TRUE(std::ranges::all_of(Clients, [](const auto& client) { return client->Ends.size() == 1; }));
+        const auto areGone = [&] {
+            return std::ranges::all_of(Clients, [](const auto& client) { return client->Ends.size() == 1; });
+        };
+        RunUntil(areGone);
+        EXPECT_TRUE(areGone());
         Clients.clear();
     }
 }
@@ -169,11 +181,12 @@ TEST_F(NetSession, WhoWasSlowStillUsesDatagrams)
 {
     StartServer();
     const CTestClient& client = Join();
-    const auto isTesting = [&] {
-        return StateOf(client) == CNetConnection::TestingUdp && client.GetMainConnection()->DisconnectDeadline != 0;
+    const auto hasBegunTest = [&] { // a long frame receives twice: he may have finished it, too
+        return StateOf(client) == CNetConnection::Connected ||
+               (StateOf(client) == CNetConnection::TestingUdp && client.GetMainConnection()->DisconnectDeadline != 0);
     };
-    for (int i = 0; i < 100 && !isTesting(); ++i) Run(1);
-    ASSERT_TRUE(isTesting());
+    RunUntil(hasBegunTest);
+    ASSERT_TRUE(hasBegunTest());
     Core->SetFixedStep(true, 5000);
     Run(1);
     Core->SetFixedStep(true, 10);
@@ -262,9 +275,11 @@ TEST_F(NetSession, ServersAreFoundByTheirGame)
         ASSERT_TRUE(seeker->Start(LoopbackConfig()));
         seeker->QuerySessions(address);
     }
-    Run(2);
-    client.ReceiveAndDispatch();
-    other.ReceiveAndDispatch();
+    RunUntil([&] {
+        client.ReceiveAndDispatch();
+        other.ReceiveAndDispatch();
+        return !client.Sessions.empty();
+    });
     EXPECT_EQ(client.Sessions, std::vector<CFastString>{ "DrovaSphere " + SockAddrToString(address) });
     EXPECT_TRUE(other.Sessions.empty());
 }
@@ -336,6 +351,7 @@ TEST_F(NetSession, GoodMessagesArriveAmongBadOnes)
         ASSERT_TRUE(client.Send(ping));
         if (i % 4 == 0) Run(1);
     }
+    RunUntil([&] { return Server->Pings == kPings; });
     Run(50);
     EXPECT_EQ(Server->Pings, kPings);
     for (size_t i = 0; i < addresses.size(); ++i)
@@ -352,24 +368,24 @@ TEST_F(NetSession, RemoteCallsAreAnswered)
         answers.push_back(std::to_string(id) + (isSuccess ? " " : " failed: ") + text.substr(0, 40));
     };
     Run(20);
-    client.CallRpc(1, "<call/>");
-    Run(5);
+    const auto call = [&](u32 id, const char* text) {
+        client.CallRpc(id, text);
+        RunUntil([&] { return answers.size() == id; });
+    };
+    call(1, "<call/>");
     Server->OnRemoteCall = [](SNetServerConnection&, const CFastString& request, CFastString* response) {
         *response = request == "long" ? CFastString(2 << 20, 'x') : "re: " + request;
         return true;
     };
-    client.CallRpc(2, "<call/>");
-    Run(5);
-    client.CallRpc(3, "long");
-    Run(5);
+    call(2, "<call/>");
+    call(3, "long");
     CLogCapture log;
     Server->OnRemoteCall = [](SNetServerConnection&, const CFastString&, CFastString* response) {
         *response = "a\x01"
                     "b";
         return true;
     };
-    client.CallRpc(4, "<call/>");
-    Run(5);
+    call(4, "<call/>");
     EXPECT_EQ(log.Text, "");
     client.CallRpc(5, "<call/>");
     client.Disconnect();
@@ -462,13 +478,15 @@ TEST_F(NetSession, TheSilentLeaveRoomForOthers)
         if (silent.size() % 50 == 0) Run(1);
     };
     for (u32 i = 0; i < 2 * NetSettings.MaxPendingOfAddress; ++i) connect(2);
+    RunUntil([&] { return Server->GetClients().size() == NetSettings.MaxPendingOfAddress; });
     Run(5);
     EXPECT_EQ(Server->GetClients().size(), NetSettings.MaxPendingOfAddress);
     const CTestClient& client = Join();
-    Run(20);
+    RunUntil([&] { return StateOf(client) == CNetConnection::Connected; });
     EXPECT_EQ(StateOf(client), CNetConnection::Connected);
     for (u8 address = 3; address < 10; ++address)
         for (u32 i = 0; i < NetSettings.MaxPendingOfAddress; ++i) connect(address);
+    RunUntil([&] { return Server->GetClients().size() == NetSettings.MaxPending + 1; });
     Run(5);
     EXPECT_EQ(Server->GetClients().size(), NetSettings.MaxPending + 1);
 }

@@ -424,7 +424,7 @@ void CNetFileTransferDownload::Finalise()
     RemoveUrlSources();
     RemoveSources();
     if (!File) return;
-    if (PackDesc->Name.empty()) PackDesc->Name = Name;
+    if (PackDesc->Name.empty()) PackDesc->SetName(Name);
     if (PackDesc->GetFid() == File.Get()) { // a newer one: what was loaded is of the file before
         PackDesc->SetFid(nullptr);
         File->SetLoader(nullptr);
@@ -435,7 +435,7 @@ void CNetFileTransferDownload::Finalise()
         PackDesc->SetChecksum(Checksum);
     }
     PackDesc->IsValid = true;
-    if (!Url.empty()) {
+    if (!Url.empty() && !PackDesc->IsUrlOfContent) {
         if (!PackDesc->LocatorFid) PackDesc->WriteLocator(Url);
         PackDesc->SetUrl(Url);
     }

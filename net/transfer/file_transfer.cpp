@@ -333,7 +333,7 @@ CNetFileTransferDownload* CNetFileTransfer::CreateDownload(CSystemPackDesc& desc
     const bool hasFile = desc.GetFid() && desc.GetFid()->Exists(), hasUrl = !desc.Url.empty();
     const bool mayUseUrl = IsLocatorsEnabled() && switches.Locators;
     if (desc.IsKnownByPlace() || (desc.Checksum == SSha256() && !hasUrl)) return nullptr;
-    desc.IsValid |= !(mayUseUrl && hasUrl && hasFile); // else its address may have a newer one
+    desc.IsValid |= !(mayUseUrl && hasUrl && hasFile) || desc.IsUrlOfContent; // else there may be a newer one
     const CMwNodRef<CNetFileTransferDownload> download(
         new CNetFileTransferDownload(*this, desc, NextId(&s_LastId, [this](u16 id) {
             return std::ranges::any_of(Downloads, [=](const auto& each) { return each->IdDownload == id; });
@@ -579,7 +579,7 @@ static bool IsPartner(const CNetPeerUser& user, const CNetFileTransferForm& form
 {
     const bool isRefusal = (form.Kind == CNetFileTransferForm::Answer && !form.Accepted) ||
                            (form.Kind == CNetFileTransferForm::SourceAnswer && form.NbChannelsAccepted == 0);
-    return form.SenderKey == user.Peer->P2PKey ||
+    return (form.SenderKey == user.Peer->P2PKey && user.Peer->IsSenderOf(form, connection)) ||
            (isRefusal && form.Reason == CNetFileTransferForm::UnknownKey && &connection == user.Connection.Get());
 }
 
@@ -640,6 +640,7 @@ void CNetFileTransfer::OnDownloadRequest(const CNetFileTransferForm& form, CNetC
                              .IsServer = form.IsServer,
                              .IsStranger = true });
     if (!peer) return refuse(EReason::UnknownKey);
+    if (!peer->IsSenderOf(form, connection)) return; // the other one would hear the answer
     peer->OnMessage(connection);
     peer->CanBeConnectedBy |= !connection.ClientToServer && !IsSessionConnection(connection);
     if (form.Checksum == SSha256() || form.Checksum == CSystemPackDesc::kByUrl ||

@@ -134,6 +134,16 @@ bool CNetIPSource::IsExpired()
     return ForceCancel;
 }
 
+bool CNetIPSource::IsSenderOf(const CNetFileTransferForm& form, const CNetConnection& connection) const
+{
+    if (Manager.IsSessionConnection(connection))
+        return PlayerUId == CNetFileTransferForm::kNoPlayer || PlayerUId == form.SenderPlayerId;
+    if (connection.ClientToServer) return &connection == ConnectionTo.Get();
+    const SSockAddr seen = connection.GetPeerAddress();
+    const bool isBehindRouter = SockAddrIsPrivate(Address) && !SockAddrIsPrivate(seen);
+    return seen.Ip == Address.Ip || isBehindRouter;
+}
+
 bool CNetIPSource::SetPlayer(u8 playerId, CNetConnection* gameConnection)
 {
     if (!gameConnection) {

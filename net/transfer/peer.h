@@ -3,6 +3,7 @@
 #include "net/session/connection.h"
 
 class CNetFileTransfer;
+class CNetFileTransferForm;
 class CNetFileTransferUpload;
 class CNetIPSource;
 class CNetSource;
@@ -48,6 +49,8 @@ class CNetIPSource : public CMwNod {
     bool IsReachable() const { return IsReachableDirectly() || CanBeConnectedBy; }
     bool CanRelay() const;
     bool IsExpired();
+    // All players know his key. He speaks over the connections that the two have, or the server names him.
+    bool IsSenderOf(const CNetFileTransferForm& form, const CNetConnection& connection) const;
     bool SetPlayer(u8 playerId, CNetConnection* gameConnection); // true when anything changed
     void RestartConnectionTest();
 

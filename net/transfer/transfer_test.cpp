@@ -396,16 +396,20 @@ TEST_F(FileTransfer, StrangersChangeNothing)
     CNetFileTransferDownload& download = *player.Transfer.FindDownload(desc);
     ASSERT_TRUE(RunUntil([&] { return download.CurrentOffset > 0; }));
     const CNetSource& source = *download.ActiveSource;
-    const CMwNodRef<CNetServerInfo> address(new CNetServerInfo);
-    address->SetAddresses(player.Transfer.Address.Ip, player.Transfer.Address.Port, 0);
-    auto request = std::make_shared<CNetRequestData>();
-    request->Kind = CNetRequestData::kIdentity;
-    const CMwNodRef<CNetConnection> connection(&stranger.Client.Connect(*address, request, false, false));
-    ASSERT_TRUE(RunUntil([&] { return connection->GetStateClass() == CNetConnection::IsUp; }));
+    const auto connectTo = [&](SPlayer& victim) {
+        const CMwNodRef<CNetServerInfo> address(new CNetServerInfo);
+        address->SetAddresses(victim.Transfer.Address.Ip, victim.Transfer.Address.Port, 0);
+        auto request = std::make_shared<CNetRequestData>();
+        request->Kind = CNetRequestData::kIdentity;
+        const size_t before = victim.Server.GetClients().size();
+        const CMwNodRef<CNetConnection> connection(&stranger.Client.Connect(*address, request, false, false));
+        EXPECT_TRUE(RunUntil([&] { return connection->GetStateClass() == CNetConnection::IsUp; }));
+        return victim.Server.GetClients().at(before)->Connection;
+    };
+    const CMwNodRef<CNetConnection> toPlayer = connectTo(player), toOwner = connectTo(owner);
     for (const EKind kind :
          { EKind::Answer, EKind::TransferStart, EKind::SourceAnswer, EKind::Data, EKind::Completion, EKind::Locator }) {
         CNetFileTransferForm form(kind);
-        form.SenderKey = stranger.Transfer.P2PKey;
         form.IdUpload = owner.Transfer.Uploads[0]->IdUpload;
         form.IdDownload = download.IdDownload;
         form.IdSource = source.IdSource;
@@ -416,10 +420,13 @@ TEST_F(FileTransfer, StrangersChangeNothing)
         form.Bytes = "wrong";
         form.DataOffset = download.CurrentOffset + source.GetBufferedSize();
         form.Reason = EReason::UnknownSource;
-        for (SPlayer* victim : { &player, &owner }) {
-            form.DestKey = victim->Transfer.P2PKey;
-            victim->Transfer.OnFormReceived(form, *connection);
-        }
+        for (const bool isOwner : { false, true })
+            for (const u32 key : { stranger.Transfer.P2PKey, (isOwner ? player : owner).Transfer.P2PKey }) {
+                CNetFileTransfer& victim = (isOwner ? owner : player).Transfer;
+                form.SenderKey = key; // all players know them
+                form.DestKey = victim.P2PKey;
+                victim.OnFormReceived(form, isOwner ? *toOwner : *toPlayer);
+            }
     }
     EXPECT_EQ(source.SourceState, CNetSource::EState::Transfer);
     EXPECT_FALSE(source.ForceCancel || source.InterruptTransfer);

@@ -1,5 +1,7 @@
 #include "plug/anim/anim_node.h"
 
+#include "core/known_version.h"
+
 #include <array>
 
 // The count of a list that has room for so many.
@@ -90,7 +92,7 @@ void ArchiveAnimNode(CClassicArchive& archive, std::optional<CPlugAnimNode>* nod
         node->reset();
         if (kind != kNone &&
             !CreateAnimNode(node, kind, std::make_index_sequence<std::variant_size_v<CPlugAnimNode>>()))
-            archive.ThrowCorrupted("An animation node of an unknown kind");
+            archive.ThrowCorrupted("An animation node of an unknown kind", kOfNewerProgram);
     }
     if (*node) std::visit([&](auto& known) { known.Archive(archive, version); }, **node);
 }

@@ -1,6 +1,7 @@
 #include "plug/anim/skel.h"
 
 #include "core/archive.h"
+#include "core/known_version.h"
 #include "core/log.h"
 #include "core/members/member_path.h"
 #include "core/members/member_tags.h"
@@ -71,7 +72,7 @@ void CPlugSkel::ArchiveJoints(CClassicArchive& archive, u32 version)
 void CPlugSkel::ArchiveBody(CClassicArchive& archive, u32 version)
 {
     const bool isReading = !archive.IsWriting;
-    if (version > kVersion) archive.ThrowCorrupted("A skeleton of an unknown version");
+    RequireKnownVersion(archive, version, 0, kVersion, "A skeleton of an unknown version");
     Name.Archive(archive);
     ArchiveJoints(archive, version);
     if (version >= 2) {

@@ -1,4 +1,5 @@
 #include "core/archive_fields.h"
+#include "core/known_version.h"
 #include "plug/crystal/crystal.h"
 #include "plug/crystal/gx_mesh.h"
 #include "plug/crystal/gx_surf_quad_height.h"
@@ -232,7 +233,7 @@ void CCrystal::Archive(CClassicArchive& archive)
 {
     u32 version = kCrystalVersion;
     archive.DoNat32(&version);
-    if (version == 0 || version > kCrystalVersion) archive.ThrowCorrupted("A crystal of an unknown version");
+    RequireKnownVersion(archive, version, 1, kCrystalVersion, "A crystal of an unknown version");
     if (version >= 13) {
         archive.DoNat32(&BaseVisualLevel);
         archive.DoArray(&VisualLevels);

@@ -9,6 +9,7 @@ class CPlugFileDds : public CPlugFileImg {
 
     // Nothing for what is no such picture, as far as its head and its size tell.
     static std::optional<SPlugImgLayout> ReadLayout(CClassicBuffer& file);
+    static bool IsCutOff(std::span<const u8> file); // the beginning of one, as far as that tells
 
     bool ReadFromBuffer(CClassicBuffer& buffer) override;
     bool WriteToBuffer(CClassicBuffer& buffer) override;

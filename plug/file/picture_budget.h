@@ -8,14 +8,15 @@
 // ones are; what takes more comes from a reserve that all of them share.
 class CPictureBudget {
 public:
-    explicit CPictureBudget(u64 reserve) : m_Reserve(0, reserve) {}
+    explicit CPictureBudget(u64 reserve) : m_Reserve(std::make_shared<CFileBudget>(0, reserve)) {}
+    explicit CPictureBudget(std::shared_ptr<CFileBudget> reserve) : m_Reserve(std::move(reserve)) {}
 
     bool Take(const CPlugFileImg& image) // false for one that nobody may keep
     {
         const u64 size = image.Pixels().size(), fileSize = image.Fid ? image.Fid->GetFidOnDisk().GetSize() : 0;
-        return CFileBudget(fileSize, 0).Take(size) || m_Reserve.Take(size);
+        return CFileBudget(fileSize, 0).Take(size) || m_Reserve->Take(size);
     }
 
 private:
-    CFileBudget m_Reserve;
+    std::shared_ptr<CFileBudget> m_Reserve;
 };

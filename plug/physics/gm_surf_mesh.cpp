@@ -2,6 +2,7 @@
 
 #include "core/archive.h"
 #include "core/gm/gm_point_cells.h"
+#include "core/known_version.h"
 
 #include <algorithm>
 #include <array>
@@ -24,7 +25,7 @@ void GmSurfMesh::Archive(CClassicArchive& archive, u32)
     constexpr u32 kNewest = 5, kWithoutTree = 4, kWithoutSurfaceIds = 3;
     u32 version = kNewest;
     archive.DoNat32(&version);
-    if (version == 0 || version > kNewest) archive.ThrowCorrupted("A surface mesh of an unknown version");
+    RequireKnownVersion(archive, version, 1, kNewest, "A surface mesh of an unknown version");
     archive.DoArray(&Vertices);
     archive.DoArray(&Triangles);
     if (version <= kWithoutSurfaceIds)

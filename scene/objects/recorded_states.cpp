@@ -1,6 +1,7 @@
 #include "scene/objects/recorded_states.h"
 
 #include "core/archive_fields.h"
+#include "core/known_version.h"
 
 #include <algorithm>
 
@@ -23,7 +24,7 @@ static u32 Shifted(u32 time, s32 delta)
 
 static void CheckVersion(const CClassicArchive& archive, u32 version, u32 first, u32 last)
 {
-    if (version < first || version > last) archive.ThrowCorrupted("Unknown version of a recorded state");
+    RequireKnownVersion(archive, version, first, last, "Unknown version of a recorded state");
 }
 
 void SSceneCharVisState::Archive(CClassicArchive& archive, u32 version)

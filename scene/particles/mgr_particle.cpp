@@ -222,6 +222,7 @@ void CSceneMgrParticle::UpdateVis()
     SetZone(GetScene()->GetDefaultZone());
     m_Views.clear();
     for (const SSceneCameraView& view : GetScene()->GetCameraViews()) m_Views.push_back(view.Lod);
+    UpdateGpuModels();
     Update(GetScene()->GetTime());
     if (CHmsParticleNode* node = GetGpuSystem()) node->Update(GetScene()->GetTime(), GetScene()->GetPeriod());
 }

@@ -543,8 +543,8 @@ TEST_F(SceneParticles, OfTheGraphicsProcessorAreOrdered)
     Sub.GpuSpawn->Params.Spawn = CPlugParticleGpuSpawn::Continuous;
     Sub.GpuSpawn->Params.cParticlePerSecond = 25;
     Start();
-    EXPECT_TRUE(Particles->UpdateGpuModels());
-    EXPECT_FALSE(Particles->UpdateGpuModels());
+    Particles->UpdateVis();
+    EXPECT_EQ(node->GetSlots().size(), 1u);
     for (u32 time = 0; time <= 1000; time += 10) Particles->Update(time);
     u32 count = 0;
     for (const SHmsParticleSpawn& spawn : node->Spawns) count += spawn.Params.cParticleSplash;

@@ -18,7 +18,11 @@ CBlowfishKey::CBlowfishKey(std::span<const u8, 16> key) : m_Key(std::make_unique
 
 CBlowfishKey::~CBlowfishKey() { OPENSSL_cleanse(m_Key.get(), sizeof *m_Key); }
 
-void WipeText(CFastString& text) { OPENSSL_cleanse(text.data(), text.size()); }
+void WipeText(CFastString& text)
+{
+    OPENSSL_cleanse(text.data(), text.size());
+    text.clear();
+}
 
 static u8* Bytes(CFastString& text) { return reinterpret_cast<u8*>(text.data()); }
 

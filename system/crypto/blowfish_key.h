@@ -6,7 +6,7 @@
 
 struct bf_key_st;
 
-void WipeText(CFastString& text); // before it goes: others may get its memory
+void WipeText(CFastString& text); // which is empty then: others may get its memory
 
 // Enciphers texts that files keep: a random vector and the blocks after it, as upper-case hexadecimal digits.
 class CBlowfishKey {

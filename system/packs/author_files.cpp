@@ -1,28 +1,17 @@
 #include "system/packs/author_files.h"
 
 #include "platform/text.h"
+#include "system/archive_nod.h"
 #include "system/packs/pack_manager.h"
+#include "system/packs/sharing.h"
 
 #include <algorithm>
 
-CSystemPackDesc* CAuthorFiles::Find(const SSystemStdFolders& folders, std::u16string_view name, EUse use)
-{
-    const CAuthorFiles* const files = s_Current;
-    if (!files) return nullptr;
-    if (use == BeforeChecksums)
-        return files->m_AreTold     ? files->FindTold(name)
-               : files->m_IsByOwner ? files->FindHere(folders, name, use)
-                                    : nullptr;
-    if (files->m_AreTold) return nullptr;
-    CSystemPackDesc* const told = files->FindTold(name);
-    return told ? told : files->FindHere(folders, name, use);
-}
-
-CSystemPackDesc* CAuthorFiles::FindTold(std::u16string_view name) const
+static CSystemPackDesc* FindAmong(const CAuthorFiles::FContents& contents, std::u16string_view name)
 {
     const auto found = std::ranges::find_if(
-        m_Contents, [&](const auto& content) { return content->Url.empty() && EqualsNoCase(content->Name, name); });
-    return found == m_Contents.end() ? nullptr : found->Get();
+        contents, [&](const auto& content) { return content->Url.empty() && EqualsNoCase(content->Name, name); });
+    return found == contents.end() ? nullptr : found->Get();
 }
 
 static bool AreTogether(CSystemFid& a, CSystemFid& b)
@@ -31,13 +20,51 @@ static bool AreTogether(CSystemFid& a, CSystemFid& b)
     return &a.GetFidOnDisk() == &b.GetFidOnDisk();
 }
 
-CSystemPackDesc* CAuthorFiles::FindHere(const SSystemStdFolders& folders, std::u16string_view name, EUse use) const
+static CSystemPackDesc* FindHere(const SSystemStdFolders& folders, std::u16string_view name, CSystemFid* user,
+                                 CAuthorFiles::EUse use)
 {
     CSystemFid* const file = folders.IsSharedName(name) ? folders.FindFid(folders.kRoots, name) : nullptr;
-    if (!file || !file->Exists()) return nullptr;
+    if (!file || !file->Exists() || GetSharing(*file) != ESharing::ByName) return nullptr;
     // A map on the disk may have been made with an older version of a title, which now brings another file.
-    const bool mayBeElsewhere = !m_File || (use == AfterChecksums && !m_File->IsInContainer());
-    if (!mayBeElsewhere && !AreTogether(*m_File, *file)) return nullptr;
+    const bool mayBeElsewhere = !user || (use == CAuthorFiles::AfterChecksums && !user->IsInContainer());
+    if (!mayBeElsewhere && !AreTogether(*user, *file)) return nullptr;
     CSystemPackDesc& content = CSystemPackManager::s_Instance->GetPackDescForFid(*file);
     return content.Url.empty() ? &content : nullptr; // what came by a link is another's
+}
+
+// A macroblock, a film or a ghost, say. What players send one another is no file.
+static CSystemFid* GetSharedFileBeingRead(const SSystemStdFolders& folders)
+{
+    const auto files = CSystemArchiveNod::GetLoadingFiles();
+    CFastStringInt name;
+    const bool isShared = !files.empty() && folders.GetFidRelativePath(*files.back(), folders.kRoots, &name) &&
+                          folders.IsSharedName(name);
+    return isShared ? files.back() : nullptr;
+}
+
+CSystemPackDesc* CAuthorFiles::Find(const SSystemStdFolders& folders, const SSha256& checksum, std::u16string_view name,
+                                    EUse use)
+{
+    const CAuthorFiles* const files = s_Current;
+    if (!files) {
+        CSystemFid* const file = use == AfterChecksums ? GetSharedFileBeingRead(folders) : nullptr;
+        return file ? FindHere(folders, name, file, use) : nullptr;
+    }
+    CSystemPackDesc* const known = FindAmong(files->m_Contents, name);
+    if (files->m_AreTold) return use == BeforeChecksums ? known : nullptr;
+    if (use == BeforeChecksums) {
+        if (!files->m_IsByOwner) return nullptr;
+        return known && known->TakeChecksum() == checksum ? known : FindHere(folders, name, files->m_File.Get(), use);
+    }
+    if (known) return known;
+    CSystemPackDesc* const here = FindHere(folders, name, files->m_File.Get(), use);
+    return here ? here : FindAmong(files->m_OnVisits, name);
+}
+
+CAuthorFiles::FContents CAuthorFiles::GetContents()
+{
+    if (s_Current) return s_Current->m_Contents;
+    CSystemPackManager* const packs = CSystemPackManager::s_Instance;
+    const auto files = CSystemArchiveNod::GetLoadingFiles();
+    return packs && !files.empty() ? packs->FindContentsOfFile(*files.back(), false) : FContents();
 }

@@ -1,7 +1,27 @@
 #pragma once
 
-class CSystemFids;
-class CSystemPackManager;
+#include "system/packs/pack_desc.h"
 
-// The cache remembers what maps need, as hosts have told it, for as long as it has some of that.
-void ForgetMapsWithoutContents(const CSystemPackManager& packs, CSystemFids& cache);
+#include <vector>
+
+class CClassicArchive;
+
+// Maps name blocks and items without checksums, and their files have no place for these. What a map was made with is
+// noted when a file with it is written, by the checksum of that file: then neither a copy, nor a new id, nor a later
+// visit to its host parts them. While this lives a file is written.
+class CMadeWith {
+public:
+    using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;
+
+    CMadeWith() = default;
+    CMadeWith(const CMadeWith&) = delete;
+    ~CMadeWith() { s_Current = m_Former; }
+
+    static void Archive(const CClassicArchive& archive, FContents& contents); // of a map, as a part of its file
+    void NoteFor(const CSystemFid& file) const;
+
+private:
+    FContents m_Contents;
+    static inline CMadeWith* s_Current = nullptr;
+    CMadeWith* const m_Former = std::exchange(s_Current, this);
+};

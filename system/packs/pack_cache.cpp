@@ -7,7 +7,6 @@
 #include "platform/text.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
-#include "system/packs/map_contents.h"
 #include "system/packs/pack_manager.h"
 #include "system/paths.h"
 
@@ -71,19 +70,42 @@ CFastStringInt CSystemPackManager::MakeCacheFileName(const CFastStringInt& name,
     return IsMadeByDownloads(cached) ? cached + u".bin" : cached;
 }
 
+// Where the index does not know it, its name does: another program has fetched it, or this one was killed.
+CSystemFid* CSystemPackManager::FindCacheFile(const SSha256& checksum, std::u16string_view name)
+{
+    const bool isByContent =
+        checksum != SSha256() && checksum != CSystemPackDesc::kByUrl && checksum != CSystemPackDesc::kInContainer;
+    if (!m_CacheFolder || !isByContent || name.empty()) return nullptr;
+    CSystemFid* const file = m_CacheFolder->GetFidByPath(MakeCacheFileName(CFastStringInt(name), checksum));
+    return file && file->Exists() ? file : nullptr;
+}
+
+CSystemPackDesc* CSystemPackManager::FindInCache(const SSha256& checksum, std::u16string_view name)
+{
+    CSystemFid* const file = FindCacheFile(checksum, name);
+    if (!file || (!IsLightMapName(name) && ComputeFidChecksum(*file) != checksum)) return nullptr;
+    CSystemPackDesc* const awaited = FindPackDescByChecksum(checksum, name);
+    if (!awaited) return &FindOrCreatePackDesc(checksum, name, file);
+    awaited->SetFid(file);
+    awaited->IsValid = true;
+    return awaited;
+}
+
 void CSystemPackManager::SetCacheFolder(CSystemFids* folder, u64 maxBytes)
 {
     m_CacheFolder = folder;
     m_CacheSize.reset();
+    m_NeededSize = 0;
     m_CacheMaxBytes = maxBytes;
 }
 
 u32 CSystemPackManager::GetMaxFileSize() const
 {
-    return m_CacheMaxBytes == 0 ? 0xFFFFFFFF : u32(std::min<u64>(m_CacheMaxBytes, 0xFFFFFFFF));
+    constexpr u64 kParts = 8; // of the cache: a single file never drives all others out
+    return m_CacheMaxBytes == 0 ? 0xFFFFFFFF : u32(std::min<u64>(m_CacheMaxBytes / kParts, 0xFFFFFFFF));
 }
 
-static u64 SumSizes(std::span<CSystemFid* const> fids)
+static u64 SumSizes(const auto& fids)
 {
     u64 sum = 0;
     for (const CSystemFid* fid : fids) sum += fid->IsInContainer() ? 0 : fid->GetSize();
@@ -118,7 +140,7 @@ void CSystemPackManager::LoadCache()
     m_CacheFolder->Browse(true);
 }
 
-CSystemPackManager::ERead CSystemPackManager::ReadCacheIndex()
+CSystemPackManager::ERead CSystemPackManager::ReadCacheIndex(bool isNewsOnly)
 {
     const CSystemFid* const index = CSystemEngine::s_Instance->FindConfigFile(CacheFileName);
     const std::unique_ptr<CClassicBuffer> file = index ? index->OpenForReading() : nullptr;
@@ -131,12 +153,13 @@ CSystemPackManager::ERead CSystemPackManager::ReadCacheIndex()
     IsChanged = false;
     u64 indexTime = 0;
     GetFileLastWriteTime(index->GetFullFileName(), &indexTime);
+    m_IndexTime = indexTime;
     for (auto* entry = cache.FirstChildElement("packdesc"); entry; entry = entry->NextSiblingElement("packdesc"))
-        ReadCacheEntry(*entry, indexTime);
+        ReadCacheEntry(*entry, indexTime, isNewsOnly);
     return Done;
 }
 
-void CSystemPackManager::ReadCacheEntry(const TiXmlElement& entry, u64 indexTime)
+void CSystemPackManager::ReadCacheEntry(const TiXmlElement& entry, u64 indexTime, bool isNewsOnly)
 {
     const bool wasChanged = std::exchange(IsChanged, true); // unless the entry is taken as it stands
     const CFastStringInt name = FromUtf8(ChildText(entry, "name")), path = FromUtf8(ChildText(entry, "file"));
@@ -144,7 +167,7 @@ void CSystemPackManager::ReadCacheEntry(const TiXmlElement& entry, u64 indexTime
     CFastString url = ChildText(entry, "url");
     const CFastString root = ChildText(entry, "root"), date = ChildText(entry, "lastuse");
     CSystemFid* const fid = path.empty() ? nullptr : ResolveRootRelativePath(path, root);
-    if (name.empty() || checksum == SSha256() || !fid) return;
+    if (name.empty() || checksum == SSha256() || !fid || (isNewsOnly && FindByFid(fid))) return;
 
     bool isSame = true;
     u32 size = 0;
@@ -170,16 +193,27 @@ void CSystemPackManager::ReadCacheEntry(const TiXmlElement& entry, u64 indexTime
     CSystemPackDesc& desc = FindOrCreatePackDesc(checksum, name, fid, date.empty() ? nullptr : &lastUse, true);
     desc.LocatorFid = locator;
     if (!url.empty() && url != desc.Url) {
-        desc.SetUrl(url);
+        locator ? desc.TakeLocator(*locator, url) : desc.SetUrl(url);
         desc.IsValid = !desc.NeedsValidation;
         desc.AutoUpdate = !IsInCacheFolder(desc);
     }
     IsChanged = wasChanged || !isSame;
 }
 
+// Another program may use the same folder: what it has fetched stays known.
+void CSystemPackManager::JoinCacheIndex()
+{
+    const CSystemFid* const index = CSystemEngine::s_Instance->FindConfigFile(CacheFileName);
+    u64 time = 0;
+    if (!index || !GetFileLastWriteTime(index->GetFullFileName(), &time) || time == m_IndexTime) return;
+    ReadCacheIndex(true);
+    IsChanged = true;
+}
+
 void CSystemPackManager::SaveCache()
 {
     if (!m_CacheFolder || !IsChanged) return;
+    JoinCacheIndex();
     CFastString text = "<?xml version=\"1.0\" encoding=\"utf-8\" ?>\n<cache version=" + CFastString(kVersion) + ">\n";
     for (const auto& desc : PackDescs) {
         CSystemFid* const fid = desc->GetFid();
@@ -192,7 +226,7 @@ void CSystemPackManager::SaveCache()
         XmlAppendEncodedInt(text, path);
         text += "</file>\n\t\t<checksum>" + CSystemPackDesc::ChecksumToText(desc->Checksum) +
                 "</checksum>\n\t\t<size>" + std::to_string(u32(fid->GetSize())) + "</size>\n";
-        if (!desc->Url.empty()) {
+        if (!desc->Url.empty() && !desc->IsUrlOfContent) {
             text += "\t\t<url>";
             XmlAppendEncoded(text, desc->Url);
             text += "</url>\n";
@@ -203,7 +237,9 @@ void CSystemPackManager::SaveCache()
         text += "\t</packdesc>\n";
     }
     text += "</cache>";
-    IsChanged = !CSystemEngine::s_Instance->CreateConfigFile(CacheFileName)->WriteContent(text);
+    CSystemFid* const index = CSystemEngine::s_Instance->CreateConfigFile(CacheFileName);
+    IsChanged = !index->WriteContent(text);
+    GetFileLastWriteTime(index->GetFullFileName(), &m_IndexTime);
 }
 
 bool CSystemPackManager::MayTrim(CSystemFid& fid) const
@@ -219,11 +255,23 @@ bool CSystemPackManager::MayTrim(CSystemFid& fid) const
                                 [&](CSystemPackDesc* desc) { return desc->IsInUse() || HasPendingRequest(*desc); });
 }
 
+static bool IsYoungerThan(const CSystemFid& fid, u64 seconds)
+{
+    u64 time = 0;
+    return GetFileLastWriteTime(fid.GetFullFileName(), &time) && time + seconds * 10'000'000 > CurrentFileTime();
+}
+
+// What the user's own files need stays as long as they do, and leaves the others their room.
 void CSystemPackManager::TrimCache()
 {
-    if (!m_CacheFolder || GetCacheSize() < m_CacheMaxBytes) return;
+    constexpr u64 kDay = 24 * 3600;
+    if (!m_CacheFolder || GetCacheSize() < m_CacheMaxBytes + m_NeededSize) return;
     m_CacheSize.reset();
-    if (GetCacheSize() < m_CacheMaxBytes) return;
+    const std::unordered_set<const CSystemFid*> needed = CollectNeededByFiles();
+    m_NeededSize = SumSizes(needed);
+    const u64 limit = m_CacheMaxBytes + m_NeededSize;
+    if (GetCacheSize() < limit) return;
+    JoinCacheIndex();
     u64& used = *m_CacheSize;
     const std::vector<CSystemFid*> fids = m_CacheFolder->CollectFids();
 
@@ -246,25 +294,23 @@ void CSystemPackManager::TrimCache()
     };
     std::vector<SCandidate> candidates;
     for (CSystemFid* fid : fids) {
-        if (!MayTrim(*fid)) continue;
+        if (needed.contains(fid) || !MayTrim(*fid)) continue;
         const std::vector<CSystemPackDesc*> descs = CollectByFid(*fid);
-        if (descs.empty())
-            remove(*fid); // nobody knows what it is
-        else
+        if (descs.empty()) {
+            if (!IsYoungerThan(*fid, kDay)) remove(*fid); // nobody knows what it is
+        } else
             candidates.push_back({ fid, std::ranges::max(descs, isEarlier, &CSystemPackDesc::LastUse)->LastUse });
     }
     std::ranges::stable_sort(candidates, isEarlier, &SCandidate::LastUse);
     for (const SCandidate& candidate : candidates)
-        if (used >= m_CacheMaxBytes) remove(*candidate.Fid);
+        if (used >= limit) remove(*candidate.Fid);
 }
 
 // What an interrupted download leaves, and the locator of a file that is gone. Another program on this machine may be
 // at work on what is young.
 static bool IsStray(const CSystemFid& fid)
 {
-    constexpr u64 kYoung = 600 * 10'000'000ull;
-    u64 time = 0;
-    if (GetFileLastWriteTime(fid.GetFullFileName(), &time) && time + kYoung > CurrentFileTime()) return false;
+    if (IsYoungerThan(fid, 600)) return false;
     if (PathGetLastExtension(fid.FileName).empty() || StringIntEndsWithNoCase(fid.FileName, ".tmp")) return true;
     CFastStringInt content = fid.GetFullFileName();
     PathRemoveLastExtension(content);
@@ -297,5 +343,5 @@ void CSystemPackManager::RescanCache()
     RemovePackDescsWithoutFile();
     if (!m_CacheFolder) return;
     ScanFolder(*m_CacheFolder, false);
-    ForgetMapsWithoutContents(*this, *m_CacheFolder);
+    ForgetContentsWithoutFiles();
 }

@@ -40,7 +40,7 @@ void CSystemPackDesc::SetFid(CSystemFid* fid)
     if (fid == GetFid()) return;
     m_Container = nullptr;
     m_Fid.SetNod(fid);
-    if (m_Manager) m_Manager->NoteFid(*this);
+    if (m_Manager) m_Manager->m_ByFid.Set(*this, fid);
     Folder = m_Fid ? m_Fid->Folder : nullptr;
     m_FileTime = fid ? GetFileChangeTime(fid->GetFullFileName()) : 0;
 }
@@ -56,11 +56,16 @@ void CSystemPackDesc::MarkUsed()
     NoteChange();
 }
 
+void CSystemPackDesc::SetName(CFastStringInt name)
+{
+    Name = std::move(name);
+    if (m_Manager) m_Manager->m_ByName.Set(*this, Name);
+}
+
 void CSystemPackDesc::SetChecksum(const SSha256& checksum)
 {
-    if (m_Manager) m_Manager->ForgetChecksum(*this);
     Checksum = checksum;
-    if (m_Manager) m_Manager->m_DescsOfChecksums.emplace(checksum, this);
+    if (m_Manager) m_Manager->m_ByChecksum.Set(*this, checksum);
     NoteChange();
 }
 
@@ -93,13 +98,22 @@ bool CSystemPackDesc::CanTakeUrl() const
     return !folder.starts_with(u":data:") && (!folder.starts_with(u":user:") || LocatorFid);
 }
 
-bool CSystemPackDesc::SetUrl(CFastString url)
+bool CSystemPackDesc::SetUrl(CFastString url, ENamedBy namedBy)
 {
     if (!CanTakeUrl()) return false;
     NormalizeUrlString(url);
-    IsUrlOfNeighbour = IsUrlOfNeighbour && url == Url;
+    IsUrlOfNeighbour = namedBy == ByUser || (IsUrlOfNeighbour && url == Url);
+    IsUrlOfContent = false;
     Url = std::move(url);
     return true;
+}
+
+bool CSystemPackDesc::TakeLocator(CSystemFid& locator, const CFastString& url)
+{
+    if (url.empty()) return false;
+    LocatorFid = &locator;
+    const bool isOfUser = !m_Manager || !m_Manager->IsInCacheFolder(*this); // there downloads leave theirs
+    return SetUrl(url, isOfUser ? ByUser : ByOthers);
 }
 
 bool CSystemPackDesc::WriteLocator(const CFastString& url)

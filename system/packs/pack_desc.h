@@ -16,12 +16,15 @@ class CSystemPackDesc : public CMwNod {
     void SetFid(CSystemFid* fid);
     CSystemFid* GetFid() const { return m_Fid.Get(); } // null when the file is not here
     bool IsReady() const { return m_Fid && IsValid; }
+    void SetName(CFastStringInt name);
     void SetChecksum(const SSha256& checksum);
     const SSha256& TakeChecksum(); // that others know it by. Of a file in an archive nobody has it before he asks
     bool WasReplaced() const;      // its file, since the checksum was taken
     void RecomputeChecksum();
     bool CanTakeUrl() const; // not where files are never downloaded to
-    bool SetUrl(CFastString url);
+    enum ENamedBy { ByOthers, ByUser }; // himself, by a tool or in a file of his
+    bool SetUrl(CFastString url, ENamedBy namedBy = ByOthers);
+    bool TakeLocator(CSystemFid& locator, const CFastString& url); // where it tells something
     bool WriteLocator(const CFastString& url); // beside the file, or where it belongs
     void ClearLocator();
     void MarkUsed();
@@ -43,9 +46,10 @@ class CSystemPackDesc : public CMwNod {
     static CFastString ChecksumToText(const SSha256& checksum); // with "0x"
 
     SPackedDateTime LastUse;
-    CFastStringInt Name; // below the standard folders
+    CFastStringInt Name; // below the standard folders; changed by SetName
     CFastString Url;
-    bool IsUrlOfNeighbour = false;    // who named it is in a private network himself, and may name others there
+    bool IsUrlOfNeighbour = false;    // the user has named it, or who is in his network: it may lie there
+    bool IsUrlOfContent = false;      // it came with the checksum, and serves for nothing newer
     SSha256 Checksum = {};            // zeros: not known
     CMwNodRef<CSystemFids> Folder;    // where the file is or belongs
     CMwNodRef<CSystemFid> LocatorFid; // told the address
@@ -71,6 +75,7 @@ private:
     void OnFidEnds(CMwNod*) { m_Container = nullptr; } // the content may come back
 
     CSystemPackManager* m_Manager = nullptr; // that lists it
+    u32 m_Number = 0;                        // of those that it has ever listed
     u64 m_FileTime = 0;                      // when the file of the checksum was written
     CMwNodWatch<CSystemFid> m_Fid{ MwBind<&CSystemPackDesc::OnFidEnds, CMwNod*>(*this) };
     CMwNodRef<CMwNod> m_Container;

@@ -24,9 +24,9 @@ CSystemPackDesc& CSystemPackManager::GetPackDescForLocator(CSystemFid& locator)
     m_StdFolders->GetFidRelativePath(locator, SSystemStdFolders::kRoots, &name);
     PathRemoveLastExtension(name);
     CSystemPackDesc& desc = FindOrCreatePackDesc({}, name, nullptr, nullptr, true);
-    desc.LocatorFid = &locator;
     desc.Folder = locator.Folder;
-    desc.SetUrl(ReadLocatorFile(locator));
+    desc.LocatorFid = &locator;
+    desc.TakeLocator(locator, ReadLocatorFile(locator));
     desc.AutoUpdate = true;
     return desc;
 }

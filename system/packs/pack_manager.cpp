@@ -4,6 +4,8 @@
 #include "system/engine.h"
 #include "system/file_operations.h"
 #include "system/packs/author_files.h"
+#include "system/packs/copied_contents.h"
+#include "system/packs/sharing.h"
 #include "system/paths.h"
 
 #include <algorithm>
@@ -14,6 +16,7 @@ MW_CLASS_TABLE(CSystemPackManager) = {
 
 constexpr u32 kNameFlags = kPathSeparators | kPathDrive | kPathQuestion | kPathLong;
 constexpr std::string_view kFileScheme = "file://";
+constexpr u32 kMostAlike = 100; // versions of a name, or names of a content: strangers make up any number
 
 static SSha256 ComputeDescChecksum(const CSystemFid* fid)
 {
@@ -45,8 +48,9 @@ CSystemPackDesc* CSystemPackManager::FindPackDescByChecksum(const SSha256& check
 {
     if (checksum == SSha256()) return nullptr;
     CSystemPackDesc *cached = nullptr, *missing = nullptr;
-    const auto [begin, end] = m_DescsOfChecksums.equal_range(checksum);
-    for (auto entry = begin; entry != end; ++entry) {
+    const auto [begin, end] = m_ByChecksum.Find(checksum);
+    u32 looks = kMostAlike;
+    for (auto entry = begin; entry != end && looks-- != 0; ++entry) {
         CSystemPackDesc& desc = *entry->second;
         if (!name.empty() && !EqualsNoCase(desc.Name, name)) continue;
         if (desc.GetFid() && !IsInCacheFolder(desc)) return &desc;
@@ -59,7 +63,7 @@ CSystemPackDesc* CSystemPackManager::FindPackDescByChecksum(const SSha256& check
 CSystemPackDesc* CSystemPackManager::FindByFid(const CSystemFid* fid) const
 {
     if (!fid) return nullptr;
-    const auto [begin, end] = m_DescsOfFids.equal_range(fid);
+    const auto [begin, end] = m_ByFid.Find(fid);
     const auto isOfFid = [=](const auto& entry) { return entry.second->GetFid() == fid; };
     const auto found = std::find_if(begin, end, isOfFid);
     if (found == end) return nullptr;
@@ -67,35 +71,10 @@ CSystemPackDesc* CSystemPackManager::FindByFid(const CSystemFid* fid) const
     return std::ranges::find_if(PackDescs, [=](const auto& desc) { return desc->GetFid() == fid; })->Get();
 }
 
-void CSystemPackManager::NoteFid(CSystemPackDesc& desc)
-{
-    ForgetFid(desc);
-    if (!desc.GetFid()) return;
-    m_DescsOfFids.emplace(desc.GetFid(), &desc);
-    m_FidsOfDescs.emplace(&desc, desc.GetFid());
-}
-
-void CSystemPackManager::ForgetFid(const CSystemPackDesc& desc)
-{
-    const auto known = m_FidsOfDescs.find(&desc);
-    if (known == m_FidsOfDescs.end()) return;
-    const auto [begin, end] = m_DescsOfFids.equal_range(known->second);
-    const auto found = std::find_if(begin, end, [&](const auto& entry) { return entry.second == &desc; });
-    if (found != end) m_DescsOfFids.erase(found);
-    m_FidsOfDescs.erase(known);
-}
-
-void CSystemPackManager::ForgetChecksum(const CSystemPackDesc& desc)
-{
-    const auto [begin, end] = m_DescsOfChecksums.equal_range(desc.Checksum);
-    const auto found = std::find_if(begin, end, [&](const auto& entry) { return entry.second == &desc; });
-    if (found != end) m_DescsOfChecksums.erase(found);
-}
-
 std::vector<CSystemPackDesc*> CSystemPackManager::CollectByFid(const CSystemFid& fid) const
 {
     std::vector<CSystemPackDesc*> found;
-    const auto [begin, end] = m_DescsOfFids.equal_range(&fid);
+    const auto [begin, end] = m_ByFid.Find(&fid);
     for (auto entry = begin; entry != end; ++entry)
         if (entry->second->GetFid() == &fid) found.push_back(entry->second);
     return found;
@@ -125,14 +104,17 @@ CSystemPackDesc* CSystemPackManager::FindByName(std::u16string_view name, CFastS
     NormalizeUrlString(url);
     CSystemPackDesc* preferred = nullptr;
     std::vector<CSystemPackDesc*> sameUrl, withoutUrl;
-    for (const auto& desc : PackDescs) {
-        if ((!anyFile && !desc->GetFid()) || !EqualsNoCase(desc->Name, name)) continue;
-        if (desc->IsKnownByPlace()) return desc.Get();
-        if (desc->IsPreferred) preferred = desc.Get();
+    const auto [begin, end] = m_ByName.Find(name);
+    u32 looks = kMostAlike;
+    for (auto entry = begin; entry != end && looks-- != 0; ++entry) {
+        CSystemPackDesc* const desc = entry->second;
+        if (!anyFile && !desc->GetFid()) continue;
+        if (desc->IsKnownByPlace()) return desc;
+        if (desc->IsPreferred) preferred = desc;
         if (desc->Url == url)
-            sameUrl.push_back(desc.Get());
+            sameUrl.push_back(desc);
         else if (desc->Url.empty())
-            withoutUrl.push_back(desc.Get());
+            withoutUrl.push_back(desc);
     }
     const std::vector<CSystemPackDesc*>& matches = sameUrl.empty() ? withoutUrl : sameUrl;
     if (preferred || matches.empty()) return preferred;
@@ -153,16 +135,30 @@ CSystemPackDesc& CSystemPackManager::FindOrCreatePackDesc(const SSha256& checksu
     CSystemPackDesc* const found = FindByFid(fid);
     if (found && (!hasChecksum || found->Checksum == checksum)) return *found;
     if (!found && fid && hasChecksum) return CreatePackDesc(checksum, name, fid, lastUse);
-    // While a file is to come, each of its names is for itself: a map may need it in two folders.
-    const auto isSame = [&](const auto& entry) {
-        const CFastStringInt& other = entry.second->Name;
-        if (hasChecksum && (fid || name.empty() || other.empty())) return true;
-        return (hasChecksum || byName) && EqualsNoCase(other, name);
-    };
-    const auto [begin, end] = m_DescsOfChecksums.equal_range(checksum);
-    const auto same = std::find_if(begin, end, isSame);
-    if (same != end && (!hasChecksum || same->second->GetFid() == fid)) return *same->second;
-    return CreatePackDesc(checksum, name, fid, lastUse);
+    CSystemPackDesc* const same = hasChecksum ? FindAlike(checksum, name, fid) : byName ? FindUnknown(name) : nullptr;
+    return same ? *same : CreatePackDesc(checksum, name, fid, lastUse);
+}
+
+// While a file is to come, each of its names is for itself: a map may need it in two folders.
+CSystemPackDesc* CSystemPackManager::FindAlike(const SSha256& checksum, std::u16string_view name,
+                                               const CSystemFid* fid) const
+{
+    const auto [begin, end] = m_ByChecksum.Find(checksum);
+    u32 looks = kMostAlike;
+    for (auto entry = begin; entry != end; ++entry) {
+        CSystemPackDesc* const desc = entry->second;
+        const bool isSame = fid || name.empty() || desc->Name.empty() || EqualsNoCase(desc->Name, name);
+        if (isSame || --looks == 0) return desc->GetFid() == fid ? desc : nullptr;
+    }
+    return nullptr;
+}
+
+// Whose content nobody has seen so far.
+CSystemPackDesc* CSystemPackManager::FindUnknown(std::u16string_view name) const
+{
+    const auto [begin, end] = m_ByName.Find(name);
+    const auto found = std::find_if(begin, end, [](const auto& entry) { return entry.second->Checksum == SSha256(); });
+    return found == end ? nullptr : found->second;
 }
 
 CSystemPackDesc& CSystemPackManager::CreatePackDesc(const SSha256& checksum, std::u16string_view name, CSystemFid* fid,
@@ -171,8 +167,10 @@ CSystemPackDesc& CSystemPackManager::CreatePackDesc(const SSha256& checksum, std
     IsChanged = true;
     CSystemPackDesc& desc = *PackDescs.emplace_back(new CSystemPackDesc(checksum, name, fid, lastUse));
     desc.m_Manager = this;
-    NoteFid(desc);
-    m_DescsOfChecksums.emplace(checksum, &desc);
+    desc.m_Number = ++m_CreatedCount;
+    m_ByFid.Set(desc, fid);
+    m_ByChecksum.Set(desc, checksum);
+    m_ByName.Set(desc, desc.Name);
     if (OnPackDescCreated) OnPackDescCreated(desc);
     return desc;
 }
@@ -248,14 +246,21 @@ CSystemPackDesc* CSystemPackManager::GetPackDescForFileUrl(std::string_view url,
 
 bool CSystemPackManager::RemovePackDesc(CSystemPackDesc& desc)
 {
+    if (!LetGo(desc)) return false;
+    std::erase_if(PackDescs, [&](const auto& each) { return each.Get() == &desc; });
+    return true;
+}
+
+bool CSystemPackManager::LetGo(CSystemPackDesc& desc)
+{
     if (desc.IsInUse()) return false;
     if (OnPackDescRemoved) OnPackDescRemoved(desc); // the application may let go of it
     if (desc.GetRefCount() > 1) return false;
     RemoveRequestsOf(desc);
     IsChanged = true;
-    ForgetFid(desc);
-    ForgetChecksum(desc);
-    std::erase_if(PackDescs, [&](const auto& each) { return each.Get() == &desc; });
+    m_ByFid.Remove(desc);
+    m_ByChecksum.Remove(desc);
+    m_ByName.Remove(desc);
     return true;
 }
 
@@ -269,23 +274,24 @@ bool CSystemPackManager::RemovePackDescsOfFid(const CSystemFid& fid)
     return areGone;
 }
 
-void CSystemPackManager::RemovePackDescsWithoutFile()
+void CSystemPackManager::RemovePackDescsWithoutFile(u32 after)
 {
-    for (size_t i = 0; i < PackDescs.size();) {
-        const CSystemFid* const fid = PackDescs[i]->GetFid();
-        if ((fid && fid->Exists()) || !RemovePackDesc(*PackDescs[i])) ++i;
-    }
+    std::erase_if(PackDescs, [&](const auto& desc) {
+        const CSystemFid* const fid = desc->GetFid();
+        return desc->m_Number > after && !(fid && fid->Exists()) && LetGo(*desc);
+    });
 }
 
 void CSystemPackManager::ClearPackDescs()
 {
-    m_DescsOfChecksums.clear();
     for (const auto& desc : std::exchange(PackDescs, {})) {
         if (OnPackDescRemoved) OnPackDescRemoved(*desc);
         RemoveRequestsOf(*desc);
-        ForgetFid(*desc);
         desc->m_Manager = nullptr;
     }
+    m_ByFid = {};
+    m_ByChecksum = {};
+    m_ByName = {};
 }
 
 // Unless its file was written anew since, or has gone: with a pack, or when somebody has emptied his cache.
@@ -323,17 +329,43 @@ static CSystemPackDesc* FindAtSamePlace(CSystemPackManager& packs, const SSystem
     return isAnyVersion || content.TakeChecksum() == checksum ? &content : nullptr;
 }
 
+CSystemPackDesc* CSystemPackManager::FindBytes(const SSha256& checksum, std::u16string_view name,
+                                               const CFastString& url)
+{
+    CSystemPackDesc* desc = FindReferred(*this, checksum, name, url);
+    if (!desc) desc = FindInCache(checksum, name);
+    return desc ? desc : FindAtSamePlace(*this, *m_StdFolders, checksum, name);
+}
+
+// Which file counts, where a map, replay, macroblock, film, ghost or title names one that several may have:
+//   as long as somebody is a guest     what the host tells, and nothing else
+//   in files of the player himself     what stood there when he saved, until he changes the file that he has under that
+//                                      name: he goes on working at it
+//   in files of others                 what they were made with, as it was noted when they were written (CMadeWith);
+//                                      then the bytes of the checksum, wherever they lie
+//   where nobody has these any more    the file of that name that lies here, beside the one that names it
+//   where there is none either         what any host has told of the map: a visit fills gaps, and pushes nothing out
+// Copies in memory, and undo, have the very contents of their original (CCopiedContents). Blocks and items, which maps
+// name without checksums, follow the same rows in CMapItems.
 CSystemPackDesc* CSystemPackManager::GetMeantPackDesc(const SSha256& checksum, std::u16string_view name,
                                                       const CFastString& url)
 {
     const auto findByName = [&](CAuthorFiles::EUse use) {
-        return url.empty() ? CAuthorFiles::Find(*m_StdFolders, name, use) : nullptr;
+        return url.empty() ? CAuthorFiles::Find(*m_StdFolders, checksum, name, use) : nullptr;
+    };
+    // Whoever knows the name alone may not have the file.
+    const auto isKept = [&](CSystemPackDesc& known) {
+        return known.Checksum != checksum && known.GetFid() && !IsInCacheFolder(known) &&
+               GetSharing(*known.GetFid()) != ESharing::ByName;
     };
     CSystemPackDesc* desc = findByName(CAuthorFiles::BeforeChecksums);
     if (!desc) desc = FindReferred(*this, checksum, name, url);
-    if (!desc) desc = FindAtSamePlace(*this, *m_StdFolders, checksum, name);
+    if (desc && isKept(*desc)) desc = nullptr;
+    CSystemPackDesc* const same = desc ? nullptr : FindBytes(checksum, name, {});
+    if (same) return same;
     if (!desc) desc = findByName(CAuthorFiles::AfterChecksums);
-    return desc ? desc : GetOrCreatePackDesc(checksum, name);
+    if (!desc) desc = GetOrCreatePackDesc(checksum, name);
+    return desc && isKept(*desc) ? &FindOrCreatePackDesc(checksum, name, nullptr) : desc;
 }
 
 void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>* desc,
@@ -343,12 +375,14 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
     SSha256 checksum = {};
     CFastStringInt name;
     CFastString url;
+    if (archive.IsWriting && CCopiedContents::Write(archive, desc->Get())) return;
     if (archive.IsWriting && *desc) {
         checksum = (*desc)->TakeChecksum();
         name = (*desc)->Name;
         url = (*desc)->Url;
     }
     archive.DoNat8(&version);
+    if (!archive.IsWriting && version == CCopiedContents::kMark && CCopiedContents::Read(archive, desc)) return;
     if (version >= 3) archive.DoData(checksum.data(), u32(checksum.size()));
     archive.DoStringInt(&name);
     if (version >= 3 || (version >= 1 && !name.empty())) archive.DoString(&url);
@@ -366,5 +400,7 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
         *desc = packs->GetMeantPackDesc(checksum, name, url);
     if (!*desc) return;
     if ((*desc)->Checksum == SSha256()) (*desc)->SetChecksum(checksum);
-    if ((*desc)->Url.empty()) (*desc)->SetUrl(url);
+    // Of several that came with the checksum the latest may work.
+    const bool isWanted = (*desc)->Url.empty() || ((*desc)->IsUrlOfContent && !url.empty());
+    if (isWanted && (*desc)->SetUrl(url)) (*desc)->IsUrlOfContent = checksum != SSha256() && !url.empty();
 }

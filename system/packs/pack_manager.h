@@ -2,13 +2,14 @@
 
 #include "core/archive.h"
 #include "core/nod_link.h"
+#include "platform/text.h"
+#include "system/packs/desc_index.h"
 #include "system/packs/pack_desc.h"
 #include "system/std_folders.h"
 
 #include <functional>
-#include <map>
 #include <optional>
-#include <unordered_map>
+#include <unordered_set>
 
 class TiXmlElement;
 
@@ -49,7 +50,9 @@ class CSystemPackManager : public CMwNod {
 
     bool RemovePackDesc(CSystemPackDesc& desc); // false while it is in use or held
     bool RemovePackDescsOfFid(const CSystemFid& fid);
-    void RemovePackDescsWithoutFile();
+    // Of those that came after so many others. Who is held stays.
+    void RemovePackDescsWithoutFile(u32 after = 0);
+    u32 GetCreatedCount() const { return m_CreatedCount; } // ever
     void ClearPackDescs();
 
     // Names are separated by ';': the first that a content's archive holds, or without a content the file tree. After
@@ -73,7 +76,7 @@ class CSystemPackManager : public CMwNod {
     void SetCacheFolder(CSystemFids* folder, u64 maxBytes);
     void SetCacheMaxBytes(u64 maxBytes) { m_CacheMaxBytes = maxBytes; }
     u64 GetCacheMaxBytes() const { return m_CacheMaxBytes; }
-    u32 GetMaxFileSize() const;                 // of others: what the cache could not hold is no content
+    u32 GetMaxFileSize() const;                 // of others
     u64 GetCacheSize();                         // in bytes: at least what its files take
     void NoteCacheFile(const CSystemFid& file); // that has come; of other folders none counts
     void LoadCache();
@@ -84,11 +87,13 @@ class CSystemPackManager : public CMwNod {
     void RescanCache();
     static CFastStringInt MakeCacheFileName(const CFastStringInt& name, const SSha256& checksum);
 
-    // What a host has told of a map, whose file names some of it only by names: the cache remembers it for who opens
-    // that map, or a replay of it, without him. Gives what is still here.
+    // What a host has told of a map, for who opens it without him and lacks something; and what a file was made with,
+    // see CMadeWith. In the user's own files that is what he has worked at since. Both give what is still here.
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;
     void KeepContentsOfMap(std::string_view uid, const FContents& contents);
-    FContents FindContentsOfMap(std::string_view uid) const;
+    FContents FindContentsOfMap(std::string_view uid);
+    void KeepContentsOfFile(const CSystemFid& file, const FContents& contents);
+    FContents FindContentsOfFile(const CSystemFid& file, bool isByUser);
 
     // Locators are small files that lie where a content belongs and tell its address; a list of them makes many.
     CSystemPackDesc& GetPackDescForLocator(CSystemFid& locator);
@@ -112,13 +117,17 @@ private:
     friend CSystemPackDesc;
     CSystemPackDesc& CreatePackDesc(const SSha256& checksum, std::u16string_view name, CSystemFid* fid,
                                     const SPackedDateTime* lastUse);
-    void NoteFid(CSystemPackDesc& desc); // it has another one
-    void ForgetFid(const CSystemPackDesc& desc);
-    void ForgetChecksum(const CSystemPackDesc& desc);
-    // There may be thousands. A file may have gone since: what is found is compared.
-    std::unordered_multimap<const CSystemFid*, CSystemPackDesc*> m_DescsOfFids;
-    std::unordered_map<const CSystemPackDesc*, const CSystemFid*> m_FidsOfDescs;
-    std::multimap<SSha256, CSystemPackDesc*> m_DescsOfChecksums; // others choose them: no hash would be even
+    CSystemPackDesc* FindAlike(const SSha256& checksum, std::u16string_view name, const CSystemFid* fid) const;
+    CSystemPackDesc* FindUnknown(std::u16string_view name) const;
+    bool LetGo(CSystemPackDesc& desc);
+    struct SIsNameLess {
+        using is_transparent = void;
+        bool operator()(std::u16string_view a, std::u16string_view b) const { return CompareNoCase(a, b) < 0; }
+    };
+    CPackDescIndex<const CSystemFid*> m_ByFid; // one may have gone since: what is found is compared
+    CPackDescIndex<SSha256> m_ByChecksum;
+    CPackDescIndex<CFastStringInt, SIsNameLess> m_ByName;
+    u32 m_CreatedCount = 0;
 
     struct SPackRequest {
         CSystemPackDesc* PackDesc;
@@ -134,11 +143,19 @@ private:
     void ReportMissing(CSystemPackDesc& desc);
     bool IsRestricted(const CSystemPackDesc& desc) const;
     CSystemPackDesc* GetPackDescForFileUrl(std::string_view url, std::u16string_view name);
+    CSystemPackDesc* FindBytes(const SSha256& checksum, std::u16string_view name, const CFastString& url);
 
     enum ERead { Done, Unreadable, OtherVersion };
-    ERead ReadCacheIndex();
-    void ReadCacheEntry(const TiXmlElement& entry, u64 indexTime);
+    ERead ReadCacheIndex(bool isNewsOnly = false); // what this program knows by itself stays
+    void JoinCacheIndex();
+    void ReadCacheEntry(const TiXmlElement& entry, u64 indexTime, bool isNewsOnly);
     bool MayTrim(CSystemFid& fid) const;
+    CSystemFid* FindCacheFile(const SSha256& checksum, std::u16string_view name);
+    CSystemPackDesc* FindInCache(const SSha256& checksum, std::u16string_view name);
+    void WriteInCache(const CFastStringInt& path, std::span<const u8> bytes);
+    CSystemPackDesc* FindOwn(std::u16string_view name); // the user's file at that place
+    std::unordered_set<const CSystemFid*> CollectNeededByFiles();
+    void ForgetContentsWithoutFiles();
     void ReadLocator(const TiXmlElement& locator, u64 timeLimit);
 
     const SSystemStdFolders* m_StdFolders;
@@ -147,6 +164,8 @@ private:
     CMwNodRef<CSystemFids> m_CacheFolder;
     u64 m_CacheMaxBytes = 0;
     std::optional<u64> m_CacheSize;
+    u64 m_NeededSize = 0; // of that what the user's files need when it was last trimmed
+    u64 m_IndexTime = 0;  // when the index was last read or written
 };
 
 CFastString ReadLocatorFile(const CSystemFid& locator); // the address; empty when it cannot be read

@@ -1,6 +1,9 @@
 #include "system/packs/pack_manager.h"
 
+#include "platform/processor_time.h"
 #include "system/archive_nod.h"
+#include "system/packs/author_files.h"
+#include "system/packs/copied_contents.h"
 #include "system/packs/shown_content.h"
 #include "tests/installation.h"
 
@@ -22,6 +25,7 @@ public:
             { u"Maps\\", SSystemStdFolders::kBoth },
             { u"Config\\", SSystemStdFolders::kOfUser },
             { u"Cache\\", SSystemStdFolders::kOfUser },
+            { u"Skins\\", SSystemStdFolders::kOfUser },
         };
         Folders.Register(*Files->GetDataFolder(), *Files->GetUserFolder(), kKinds);
         Manager = new CSystemPackManager;
@@ -158,6 +162,79 @@ TEST_F(PackManager, ForgetsWhatAMapNeedsWithItsFiles)
     EXPECT_EQ(Manager->FindContentsOfMap("b").size(), 1u);
 }
 
+// A map of a visit, saved in a file: the player has another lamp. Then his program is killed, and its cache is full.
+TEST_F(PackManager, AFileKeepsWhatItWasMadeWith)
+{
+    constexpr const char16_t* kLamp = u"Skins\\Lamp.tga";
+    const SSha256 ofHost = ComputeSha256("host's");
+    const std::string cached = "user/Cache/" + ToUtf8(CSystemPackManager::MakeCacheFileName(kLamp, ofHost));
+    Files.Disk.Write(cached, "host's");
+    Files.Disk.Write("user/Skins/Lamp.tga", "own");
+    Files.Disk.Write("user/Maps/Cup.Map.Kvz", "a map");
+    Manager->KeepContentsOfFile(*Files->GetFidByPath(u":user:\\Maps\\Cup.Map.Kvz"),
+                                { Manager->GetMeantPackDesc(ofHost, kLamp, "") });
+    const auto find = [&](const char16_t* map, bool isByUser) {
+        const auto contents = Manager->FindContentsOfFile(*Files->GetFidByPath(map), isByUser);
+        return contents.size() == 1 && contents[0]->Checksum == ofHost && contents[0]->Name == kLamp;
+    };
+    const auto trim = [&] {
+        Manager->SetCacheFolder(Files->GetFolderByPath(u":user:\\Cache"), 1);
+        Manager->TrimCache();
+        return !std::filesystem::exists(Files.Disk.Host / cached);
+    };
+    Start();
+    Manager->LoadCache();
+    Manager->RescanCache();
+    EXPECT_FALSE(trim());
+    EXPECT_TRUE(find(u":user:\\Maps\\Cup.Map.Kvz", true));
+    std::filesystem::rename(Files.Disk.Host / "user/Maps/Cup.Map.Kvz", Files.Disk.Host / "user/Maps/Moved.Map.Kvz");
+    EXPECT_TRUE(find(u":user:\\Maps\\Moved.Map.Kvz", true));
+    EXPECT_FALSE(trim());
+    Files.Disk.Write("user/Skins/Lamp.tga", "his new one");
+    EXPECT_FALSE(find(u":user:\\Maps\\Moved.Map.Kvz", true)) << "on his map he sees what he works at";
+    EXPECT_TRUE(find(u":user:\\Maps\\Moved.Map.Kvz", false));
+    std::filesystem::remove(Files.Disk.Host / "user/Maps/Moved.Map.Kvz");
+    EXPECT_TRUE(trim());
+}
+
+TEST_F(PackManager, TwoProgramsShareAnIndex)
+{
+    const CMwNodRef<CSystemPackManager> other = new CSystemPackManager;
+    other->SetCacheFolder(Files->GetFolderByPath(u":user:\\Cache"), 10);
+    for (const char16_t* const name : { u"a.tga", u"b.tga" }) {
+        const SSha256 checksum = ComputeSha256(ToUtf8(name));
+        CSystemFid* const file = Files->GetFolderByPath(u":user:\\Cache")
+                                     ->GetOrCreateFidByPath(CSystemPackManager::MakeCacheFileName(name, checksum));
+        ASSERT_TRUE(file->WriteContent(ToUtf8(name)));
+        const CMwNodRef<CSystemPackManager>& packs = name[0] == u'a' ? Manager : other;
+        packs->FindOrCreatePackDesc(checksum, name, file).SetUrl("http://x/caf\xE9"); // half a character
+        packs->SaveCache();
+    }
+    Start();
+    Manager->LoadCache();
+    EXPECT_TRUE(Manager->FindPackDescByChecksum(ComputeSha256("a.tga")));
+    EXPECT_TRUE(Manager->FindPackDescByChecksum(ComputeSha256("b.tga")));
+}
+
+// Copies and undo as well, whose references are read where no file is.
+TEST_F(PackManager, ASignThatIsDrawnAnewStaysOnWhatHasIt)
+{
+    Files.Disk.Write("user/Skins/Sign.tga", "old");
+    CMwNodRef<CSystemPackDesc> sign = &Describe(u":user:\\Skins\\Sign.tga"), copy;
+    const SSha256 old = sign->Checksum;
+    CCopiedContents::FContents contents;
+    CClassicBufferMemory bytes;
+    CClassicArchive writer(bytes, CClassicArchive::Writes), reader(bytes, CClassicArchive::Reads);
+    const CCopiedContents ofOriginal(&contents);
+    CSystemPackManager::ArchivePackDescRef(writer, &sign, false);
+    bytes.Close();
+    Files.Disk.Write("user/Skins/Sign.tga", "drawn anew");
+    AgeFile("user/Skins/Sign.tga", std::chrono::hours(-1));
+    EXPECT_FALSE(Manager->GetMeantPackDesc(old, u"Skins\\Sign.tga", "")->GetFid()) << "what others send is no file";
+    CSystemPackManager::ArchivePackDescRef(reader, &copy, false);
+    EXPECT_EQ(copy, sign);
+}
+
 TEST_F(PackManager, EmptiesTheCacheOfAnotherVersion)
 {
     for (const char* name : { "user/Cache/a.zip", "user/Cache/sub/b.zip", "user/Maps/c.zip" }) Files.Disk.Write(name);
@@ -175,6 +252,8 @@ TEST_F(PackManager, TrimsOrphansThenWhatWasNotUsedForLongest)
                                             "checksum.txt", "locators.txt", "x.tmp",    "x.loc" };
     for (const auto& names : { removable, kept })
         for (const std::string& name : names) Files.Disk.Write("user/Cache/" + name, "1");
+    for (const char* const orphan : { "orphan1.tga", "orphan2.tga" }) // a young one may be another program's
+        AgeFile(std::string("user/Cache/") + orphan, std::chrono::hours(25));
     Describe(u":user:\\Cache\\new.tga").LastUse = { .Year = 2012, .Month = 1, .Day = 1 };
     Describe(u":user:\\Cache\\a.tga").LastUse = { .Year = 2011, .Month = 1, .Day = 1 };
     Describe(u":user:\\Cache\\sub\\old.tga").LastUse = { .Year = 2010, .Month = 1, .Day = 1 };
@@ -327,4 +406,25 @@ TEST_F(PackManager, ReferencesReachWhatPlayersShareAndNothingElse)
         ASSERT_TRUE(read);
         EXPECT_EQ(read->GetFid() != nullptr, isShared) << ToUtf8(name);
     }
+}
+
+// A host may name any number of files that a map is said to need.
+TEST_F(PackManager, AnyNumberOfNamesIsFoundAtOnce)
+{
+    const auto ask = [&](const auto& getChecksum, const auto& getName) {
+        const u64 start = GetThreadProcessorNs();
+        for (int i = 0; i < 30'000; ++i) Manager->GetOrCreatePackDesc(getChecksum(i), getName(i));
+        EXPECT_LT(GetThreadProcessorNs() - start, 5'000'000'000u) << "it used to take minutes";
+    };
+    const auto none = [](int) { return SSha256(); };
+    const auto makeChecksum = [](int i) { return SSha256{ u8(i), u8(i >> 8), 1 }; };
+    const auto makeName = [](int i) { return u"Maps\\" + Widen(std::to_string(i)); };
+    ask(none, makeName);
+    ask(makeChecksum, [](int) { return u"Maps\\a"; });
+    ask(none, [](int) { return u"Maps\\A"; });
+    ask([](int) { return SSha256{ 9, 9, 9 }; }, makeName);
+    const u64 start = GetThreadProcessorNs();
+    Manager->RemovePackDescsWithoutFile();
+    EXPECT_LT(GetThreadProcessorNs() - start, 10'000'000'000u);
+    EXPECT_TRUE(Manager->PackDescs.empty());
 }

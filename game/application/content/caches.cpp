@@ -6,6 +6,7 @@
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/user_folders.h"
+#include "hms/lightmap/cache/container.h"
 #include "platform/machine.h"
 #include "plug/container/file_fid_cache.h"
 #include "system/archive_nod.h"
@@ -49,6 +50,7 @@ bool UpdateUserFidCache(const CGameCtnApp& app)
 void ScanLightMapCache()
 {
     CSystemFids* const folder = CSystemEngine::s_Instance->GetDataFolder()->GetFolderByPath(u"LightmapsCache");
+    CHmsLightMapContainer::s_OfTitles = folder;
     if (folder && CSystemPackManager::s_Instance) CSystemPackManager::s_Instance->ScanFolder(*folder, true);
 }
 

@@ -221,6 +221,23 @@ TEST_F(CatalogFiles, FollowWhatTheApplicationWasGiven)
     EXPECT_FALSE(AddOrRefreshCollectionChapter(*App, nullptr));
 }
 
+// Older programs have written names into them, which copies have as well.
+TEST_F(CatalogFiles, MacroblocksAreKnownByTheirPlaces)
+{
+    SaveCollection("Moon", {});
+    for (const char16_t* const file : { u"Tree", u"Old tree" })
+        SaveItem(*Files->GetUserFolder(), CFastStringInt(u"Blocks\\Moon\\") + file + u".Macroblock.Kvz",
+                 new CGameCtnMacroBlockInfo, "Moon\\Tree.Macroblock.Kvz", "Moon");
+    Restart();
+    BuildCatalog(*App);
+    for (const char* const name : { "Moon\\Tree.Macroblock.Kvz", "Moon\\Old tree.Macroblock.Kvz" }) {
+        const CMwNodRef<CGameCtnArticle> article =
+            App->GlobalCatalog->FindArticle({ CMwId(name), CMwId("Moon"), CMwId("ada") });
+        ASSERT_TRUE(article && article->GetCollector()) << name;
+        EXPECT_EQ(article->GetCollector()->GetId(), article->Ident.Id);
+    }
+}
+
 TEST_F(CatalogFiles, ItemsOfAMapStandInForThoseOfTheUser)
 {
     Files->OnRegistered();
@@ -248,6 +265,13 @@ TEST_F(CatalogFiles, ItemsOfAMapStandInForThoseOfTheUser)
     CSystemPackManager::s_Instance->KeepContentsOfMap("Cave", packs);
     ASSERT_TRUE(find("Lamp"));
     EXPECT_FALSE(find("Tree"));
+    { // a visit fills gaps, and pushes nothing out
+        const CMapItems items(*App, SMapContents(*App, *map));
+        ASSERT_TRUE(find("Lamp") && find("Tree"));
+        EXPECT_EQ(find("Lamp")->CollectorFid.Get(), own);
+        EXPECT_EQ(items.GetContents(), std::vector{ packs[1] });
+    }
+    map->MadeWith.assign(packs.begin(), packs.end());
     {
         const CMapItems items(*App, SMapContents(*App, *map));
         ASSERT_TRUE(find("Lamp") && find("Tree"));

@@ -58,30 +58,35 @@ static bool IsOfPack(const CGameCtnChallenge& map)
 }
 
 SMapContents::SMapContents(const CGameCtnApp& app, const CGameCtnChallenge& map)
-    : IsByUser(IsOwnLogin(app, map.Author.Login))
 {
     const auto* const told = app.OnlineGame ? app.OnlineGame->GetToldContents() : nullptr;
-    const CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    AreTold = told;
-    if (told)
-        Files = *told;
-    else if (packs && !IsOfPack(map))
-        Files = packs->FindContentsOfMap(map.Identifier.Id.GetText());
+    CSystemPackManager* const packs = CSystemPackManager::s_Instance;
+    Files = told ? *told : map.MadeWith;
+    if (!told && packs && !IsOfPack(map)) OnVisits = packs->FindContentsOfMap(map.Identifier.Id.GetText());
 }
 
-CMapItems::CMapItems(const CGameCtnApp& app, const SMapContents& contents) : m_Catalog(app.GlobalCatalog.Get())
+CMapItems::CMapItems(const CGameCtnApp& app, const SMapContents& contents)
+    : m_Catalog(app.GlobalCatalog.Get()), m_Contents(contents.Files)
 {
-    if (std::ranges::none_of(contents.Files, [](const auto& file) { return IsPart(*file); })) return;
+    const auto isPart = [](const auto& file) { return IsPart(*file); };
+    if (std::ranges::none_of(contents.Files, isPart) && std::ranges::none_of(contents.OnVisits, isPart)) return;
+    for (const auto& content : contents.Files) Place(content, false);
+    for (const auto& content : contents.OnVisits) Place(content, true);
+    for (const SFile& file : m_Files)
+        if (Offer(file) && file.IsOfVisit) m_Contents.push_back(file.Content);
+}
+
+void CMapItems::Place(const CMwNodRef<CSystemPackDesc>& content, bool isOfVisit)
+{
     CSystemFids* const folder = CSystemEngine::s_Instance->CreateFolderByPath(kFolderOfMapItems);
-    for (const CMwNodRef<CSystemPackDesc>& content : contents.Files) {
-        CSystemFid* const source = content->GetFid();
-        CSystemFid* const place = source && folder ? folder->GetOrCreateFidByPath(content->Name) : nullptr;
-        if (!place || place->IsInContainer()) continue;
-        place->SetLoader(std::make_unique<CFileElsewhere>(*source));
-        const CSystemFid* const own = UserFolders().FindFid(SSystemStdFolders::kRoots, content->Name);
-        m_Files.push_back({ place, content, own && &own->GetMaster() == &source->GetMaster() });
-    }
-    for (const SFile& file : m_Files) Offer(file, contents);
+    CSystemFid* const source = content->GetFid();
+    CSystemFid* const place = source && folder ? folder->GetOrCreateFidByPath(content->Name) : nullptr;
+    if (!place) return;
+    const bool isFree = !place->IsInContainer();
+    if (!isFree && (FindContent(*place) || &place->GetFidOnDisk() != &source->GetFidOnDisk())) return;
+    if (isFree) place->SetLoader(std::make_unique<CFileElsewhere>(*source));
+    const CSystemFid* const own = UserFolders().FindFid(SSystemStdFolders::kRoots, content->Name);
+    m_Files.push_back({ place, content, own && &own->GetMaster() == &source->GetMaster(), isOfVisit, isFree });
 }
 
 CSystemPackDesc* CMapItems::FindContent(const CSystemFid& file) const
@@ -94,7 +99,10 @@ CSystemPackDesc* CMapItems::FindContent(const CSystemFid& file) const
 // With all that lies beside it, such as its mesh.
 bool CMapItems::IsSame(const SFile& file, const CGameCtnArticle& own) const
 {
-    if (!own.CollectorFid || &own.CollectorFid->GetMaster() != &file.Content->GetFid()->GetMaster()) return false;
+    if (!own.CollectorFid) return false;
+    const CSystemFid* const other = &own.CollectorFid->GetMaster();
+    if (other == file.Place.Get()) return true; // of the map that is played
+    if (other != &file.Content->GetFid()->GetMaster()) return false;
     std::unordered_set<const CSystemFid*> others;
     for (const SFile& each : m_Files)
         if (!each.IsOfUser) others.insert(each.Place.Get());
@@ -104,18 +112,26 @@ bool CMapItems::IsSame(const SFile& file, const CGameCtnArticle& own) const
                                 [&](const auto& needed) { return others.contains(&needed->GetMaster()); });
 }
 
-void CMapItems::Offer(const SFile& file, const SMapContents& contents)
+// Nobody exchanges what the game itself has.
+static bool IsOfGame(const CGameCtnArticle& article)
 {
-    if (!IsClassIdKindOf(file.Place->GetContentClassId(), ClassIdOf<CGameCtnCollector>)) return;
+    const CSystemFid* const file = article.CollectorFid.Get();
+    return file && !CSystemEngine::s_Instance->IsUserContent(*file) && !IsOfMapItems(*file);
+}
+
+bool CMapItems::Offer(const SFile& file)
+{
+    if (!IsClassIdKindOf(file.Place->GetContentClassId(), ClassIdOf<CGameCtnCollector>)) return IsPart(*file.Content);
     const CMwNodRef<CGameCtnArticle> article = CGameCtnArticle::CreateFromFid(*file.Place);
     const CMwNodRef<CGameCtnArticle> own = article ? m_Catalog->FindArticle(article->Ident) : nullptr;
-    if (!article || (own && IsSame(file, *own))) return;
-    if (!contents.AreTold && own && contents.IsByUser) return;
+    if (!article || (own && (file.IsOfVisit || IsOfGame(*own)))) return false;
+    if (own && IsSame(file, *own)) return true;
     if (own) Remove(*m_Catalog, *own);
     if (m_Catalog->AddArticle(*article))
         m_Exchanges.push_back({ article, own });
     else if (own)
         m_Catalog->AddArticle(*own);
+    return true;
 }
 
 CMapItems::~CMapItems()
@@ -127,6 +143,7 @@ CMapItems::~CMapItems()
         }
     m_Exchanges.clear();
     for (const SFile& file : m_Files) {
+        if (!file.IsPlacedHere) continue;
         file.Place->SetLoader(nullptr);
         if (file.Place->Folder) file.Place->Folder->RemoveFid(*file.Place);
     }

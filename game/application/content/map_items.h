@@ -11,14 +11,13 @@ class CGameCtnArticle;
 class CSystemFid;
 class CSystemPackDesc;
 
-// Whatever a map of others needs, as its server tells it, or as one has told it on a former visit: a map's file knows
-// its blocks and items by their names alone.
+// Whatever a map needs besides its file, which knows its blocks and items by their names alone: see the table at
+// CSystemPackManager::GetMeantPackDesc.
 struct SMapContents {
     SMapContents(const CGameCtnApp& app, const CGameCtnChallenge& map);
 
-    std::vector<CMwNodRef<CSystemPackDesc>> Files;
-    bool AreTold = false;  // now
-    bool IsByUser = false; // who may have changed since what he has on it
+    std::vector<CMwNodRef<CSystemPackDesc>> Files;    // as its server tells it now, or as it was made with them
+    std::vector<CMwNodRef<CSystemPackDesc>> OnVisits; // of former ones: for what the user lacks
 };
 
 // Blocks and items that a map of others brings: as long as this lives they stand in for those that the user has under
@@ -31,6 +30,8 @@ public:
 
     CSystemPackDesc* FindContent(const CSystemFid& file) const; // null for who is none of them
     static bool IsPart(const CSystemPackDesc& file);            // by its name
+    // That the map has here: who saves it notes them.
+    const std::vector<CMwNodRef<CSystemPackDesc>>& GetContents() const { return m_Contents; }
 
 private:
     struct SExchange {
@@ -39,12 +40,16 @@ private:
     struct SFile {
         CMwNodRef<CSystemFid> Place;
         CMwNodRef<CSystemPackDesc> Content;
-        bool IsOfUser; // he has the same at the same place
+        bool IsOfUser;     // he has the same at the same place
+        bool IsOfVisit;    // a former one
+        bool IsPlacedHere; // else by the map that is played meanwhile
     };
+    void Place(const CMwNodRef<CSystemPackDesc>& content, bool isOfVisit);
     bool IsSame(const SFile& file, const CGameCtnArticle& own) const;
-    void Offer(const SFile& file, const SMapContents& contents);
+    bool Offer(const SFile& file); // false: what the user has counts
 
     const CMwNodLink<CGameCtnCatalog> m_Catalog;
+    std::vector<CMwNodRef<CSystemPackDesc>> m_Contents;
     std::vector<SFile> m_Files;
     std::vector<SExchange> m_Exchanges;
 };

@@ -55,10 +55,7 @@ CSystemPackDesc* GetMediaPackDesc(CSystemFid& file, CSystemPackDesc* known)
     CSystemPackDesc& desc = known ? *known : CSystemPackManager::s_Instance->GetPackDescForFid(file);
     if (desc.LocatorFid || file.IsInContainer() || !file.Folder) return &desc;
     CSystemFid* const locator = file.Folder->GetFidByPath(file.FileName + u".loc", false);
-    const CFastString url = locator ? ReadLocatorFile(*locator) : "";
-    if (url.empty()) return &desc;
-    desc.LocatorFid = locator;
-    desc.SetUrl(url);
+    if (!locator || !desc.TakeLocator(*locator, ReadLocatorFile(*locator))) return &desc;
     desc.AutoUpdate = true;
     if (!desc.GetFid()) desc.Folder = locator->Folder;
     return &desc;

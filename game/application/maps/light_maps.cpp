@@ -10,6 +10,7 @@
 #include "game/map/document/challenge.h"
 #include "game/menus/dialog_answers.h"
 #include "game/scene/game_scene.h"
+#include "hms/lightmap/compute/renderer.h"
 #include "hms/lightmap/light_map.h"
 #include "hms/zone.h"
 #include "hms/zone_overlay.h"
@@ -92,6 +93,8 @@ CMwRoutine Compute(CGameCtnApp& app, CMwNodRef<CHmsLightMap> lightMap, CMwNodRef
             co_await NextFrame();
         }
         lightMap->KeepsBounces = false;
+        if (CHmsLightMapRenderer* const renderer = CHmsLightMapRenderer::Get(); renderer && out.ShadowsReduced)
+            renderer->EnableShadows(true);
     }
     if (!out.ErrorText.empty())
         co_await ShowMessage(dialogs, Translated(u"Shadow computation disabled") + u" (" + out.ErrorText + u")");

@@ -1,8 +1,11 @@
 #include "game/application/maps/light_maps.h"
 
+#include "game/application/content/caches.h"
 #include "game/application/maps/map_start.h"
 
 #include "core/log.h"
+#include "game/map/document/challenge.h"
+#include "hms/lightmap/cache/container.h"
 #include "hms/lightmap/light_map.h"
 #include "tests/game_stage.h"
 #include "tests/map_documents.h"
@@ -65,4 +68,19 @@ TEST_F(MapLightMaps, AreSharedAsTheDecorationSays)
     EXPECT_FALSE(isUsable(CMwId("Dark"), false, false));
     EXPECT_TRUE(isUsable(CMwId("Lit"), true, false));
     EXPECT_FALSE(isUsable(CMwId("Bright"), true, true));
+}
+
+TEST_F(MapLightMaps, MayComeWithATitle)
+{
+    const CMwNodRef<CHmsLightMapCache> light = new CHmsLightMapCache;
+    Map->InitChallenge({}, false);
+    light->Key = { Map->GetContentHash(), Map->GetDecorationIdentifier().Collection,
+                   Map->GetDecorationIdentifier().Id };
+    CHmsLightMapContainerWriter writer;
+    writer.AddDescription(*light);
+    CSystemFids& folder = *Files->CreateFolderByPath(u":data:\\LightmapsCache\\");
+    ASSERT_TRUE(writer.Close(*folder.GetOrCreateFidByPath(CHmsLightMapContainer::MakeFileName(*light))));
+    App->CacheFolder = Files->CreateFolderByPath(u":user:\\Cache\\");
+    ScanLightMapCache();
+    EXPECT_TRUE(AttachLightMapCache(*App, *Map)->LoadedCache);
 }

@@ -144,10 +144,13 @@ CAuthorFiles FollowFilesOfMap(CSystemFid& map)
     const auto pack = map.IsInContainer() ? LoadNodRefFromFid<CPlugFilePack>(map.GetFidOnDisk()) : nullptr;
     const bool isByOwner = pack ? author == pack->Header.AuthorLogin : IsOwnLogin(CurrentGame(), author);
     SGameCtnChallengeDescription description;
-    const CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    const bool isKept = packs && !map.IsInContainer() && ReadHeaderChunk(map, 0x03043003, description);
+    CSystemPackManager* const packs = CSystemPackManager::s_Instance;
+    const bool isAlone = packs && !map.IsInContainer(); // a title's own maps follow it from version to version
+    const bool isKnown = isAlone && ReadHeaderChunk(map, 0x03043003, description);
+    using FContents = CAuthorFiles::FContents;
     return { &map, !author.empty() && isByOwner && (pack || !map.IsInContainer()),
-             isKept ? packs->FindContentsOfMap(description.Identifier.Id.GetText()) : CAuthorFiles::FContents() };
+             isAlone ? packs->FindContentsOfFile(map, isByOwner) : FContents(),
+             isKnown ? packs->FindContentsOfMap(description.Identifier.Id.GetText()) : FContents() };
 }
 
 void SetNewIdentity(const CGameCtnApp& app, CGameCtnChallenge& map)

@@ -43,8 +43,9 @@ static void ForEachShownContent(const CGameCtnChallenge& map, const SGameCtnMapO
 CRunningMap::CRunningMap(CGameCtnApp& app, CGameCtnChallenge& map, bool isEdited)
     : Map(&map), m_App(app), m_Items(std::make_unique<CMapItems>(app, SMapContents(app, map)))
 {
+    map.MadeWith = m_Items->GetContents();
     if (isEdited || !map.Grid) map.InitChallenge(GetMapOverrides(app), !isEdited);
-    BindVariables();
+    TieVariables();
     app.Game.Map = &map;
     ForEachShownContent(map, GetMapOverrides(app), [this](CSystemPackDesc* content) { HasChanged(content); });
 }
@@ -55,7 +56,6 @@ CRunningMap::~CRunningMap()
     if (const auto viewer = std::exchange(m_App.ClipViewer, {})) viewer->Release(); // it plays in the scene
     if (m_App.GameScene) m_App.DestroyChallengeScene();
     ReleaseVariables();
-    KeepContents();
     m_App.Game.Map = {};
     Map->ClearBlocks(false);
 }
@@ -112,8 +112,9 @@ CMwNodRef<CScriptTraitsPersistent> GetPlayerVariables(const CGamePlayerProfile* 
                                                       : profile->ScriptPersistentTraits_NoTitle;
 }
 
-void CRunningMap::BindVariables()
+void CRunningMap::TieVariables()
 {
+    ReleaseVariables(); // those of the former player stay with him
     m_PlayerVariables = GetPlayerVariables(CurrentGame().Profile.Get());
     m_Id = Map->Identifier.Id.GetText();
     if (m_PlayerVariables) Map->GetScriptTraits()->Persistent = &m_PlayerVariables->GetContainer(m_Id);
@@ -128,13 +129,4 @@ void CRunningMap::ReleaseVariables()
     if (Map->Identifier.Id.IsAssigned() && id == m_Id) return;
     if (Map->Identifier.Id.IsAssigned()) m_PlayerVariables->GetContainer(id).CopyFrom(*variables);
     variables->Clear();
-}
-
-// Who has saved it as a map of his own still has what came with it.
-void CRunningMap::KeepContents() const
-{
-    CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    const CFastString id = Map->Identifier.Id.GetText();
-    if (packs && Map->Identifier.Id.IsAssigned() && id != m_Id)
-        packs->KeepContentsOfMap(id, packs->FindContentsOfMap(m_Id));
 }

@@ -30,18 +30,18 @@ public:
     // Signs and the mod of the map may come, or be exchanged, while it is shown: what wears them is built anew.
     void ShowNewContent();
 
+    void TieVariables(); // to who sits here now
+
     const CMwNodRef<CGameCtnChallenge> Map;
 
 private:
-    void BindVariables();
     void ReleaseVariables();
-    void KeepContents() const;
     bool HasChanged(CSystemPackDesc* content);
 
     CGameCtnApp& m_App;
     const std::unique_ptr<CMapItems> m_Items; // that others have made
     CMwNodRef<CScriptTraitsPersistent> m_PlayerVariables;
-    CFastString m_Id; // under which the player has them, and what came with the map
+    CFastString m_Id; // under which the player has them
     struct SShown {
         CMwNodLink<CSystemPackDesc> Content; // a later one may get its place in memory
         SSha256 Checksum = {};               // zeros: it was not here yet

@@ -23,6 +23,8 @@
 #include "hms/ambient_occ.h"
 #include "hms/item.h"
 #include "hms/lightmap/light_map.h"
+#include "hms/mgr_vis_dyna.h"
+#include "hms/mgr_vis_dyna_decal_2d.h"
 #include "hms/view/viewport.h"
 #include "hms/zone.h"
 #include "plug/physics/gm_surf_mesh.h"
@@ -87,6 +89,7 @@ static void SetUpMovingDecals(CScene3d& scene, const CGameCtnChallenge& map, CMa
         if (mobil->Item->Flags.IsVisionStatic && mobil->GetTree() && !mobil->GetTree()->BBox.IsEmpty())
             stage.MovingDecals->EnsureRings(mobil->GetTree()->BBox, mobil->CSceneObject::GetLocation());
     particles->SetDecals2d(stage.MovingDecals.Get());
+    scene.GetDefaultZone()->GetMgrVisDyna().Decals2d = stage.MovingDecals.Get();
     particles->DustColor = map.Collection->ParticleSrgb_Dirt;
 }
 

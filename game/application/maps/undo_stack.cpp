@@ -7,6 +7,7 @@
 #include "game/map/document/challenge_chunks.h"
 #include "game/map/terrain/genealogy_relations.h"
 #include "system/archive_nod.h"
+#include "system/packs/copied_contents.h"
 
 #include <algorithm>
 
@@ -68,10 +69,15 @@ bool SGameCtnChallengeUndoStack::PushState(FChanges changes)
     m_States.resize(m_Position - m_DroppedCount);
     CClassicBufferMemory state;
     CSystemArchiveNod writer(state, CClassicArchive::Writes);
-    ArchiveState(*TakeState(*m_Map), writer);
+    CCopiedContents::FContents contents;
+    {
+        const CCopiedContents ofMap(&contents);
+        ArchiveState(*TakeState(*m_Map), writer);
+    }
     if (writer.HasWriteFailed) return false;
     const SLzoBlock packed = CompressInRoom(state.Bytes);
-    m_States.push_back({ { packed.Bytes().begin(), packed.Bytes().end() }, std::move(changes), course });
+    m_States.push_back(
+        { { packed.Bytes().begin(), packed.Bytes().end() }, std::move(contents), std::move(changes), course });
     ++m_Position;
     m_Place = EPlace::Here;
     if (m_States.size() > kMaxStates) {
@@ -97,6 +103,8 @@ try {
     CFileBudget unlimited = CFileBudget::Unlimited();
     reader.Budget = &unlimited;
     const CMwNodRef<CGameCtnChallenge> state = new CGameCtnChallenge;
+    CCopiedContents::FContents contents = m_States[index].Contents;
+    const CCopiedContents ofMap(&contents);
     ArchiveState(*state, reader);
     return state;
 } catch (const CClassicBufferException&) {

@@ -43,8 +43,9 @@ private:
     CMwNodLink<CGameCtnChallenge> m_Map; // of the states
     struct SState {
         std::vector<u8> Bytes;
-        FChanges Changes;                       // that led to it
-        std::shared_ptr<CCourseResults> Course; // also of other states that differ in their looks alone
+        std::vector<CMwNodRef<CSystemPackDesc>> Contents; // that it names
+        FChanges Changes;                                 // that led to it
+        std::shared_ptr<CCourseResults> Course;           // also of other states that differ in their looks alone
     };
     SState* GetPresent();
     void KeepCourse();

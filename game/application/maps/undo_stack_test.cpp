@@ -1,5 +1,7 @@
 #include "game/application/maps/undo_stack.h"
 
+#include "game/map/blocks/block_skin.h"
+#include "system/packs/pack_manager.h"
 #include "tests/map_documents.h"
 
 namespace {
@@ -68,6 +70,22 @@ TEST_F(MapUndoStack, GivesBackWhatWasSaved)
         position += back ? -1 : 1;
         ASSERT_EQ(list(*restored), saved[position - 1]);
     }
+}
+
+TEST_F(MapUndoStack, ASignThatIsDrawnAnewStaysOnItsBlocks)
+{
+    CSystemPackManager& packs = *CSystemPackManager::s_Instance;
+    CSystemFid& file = *Files->GetUserFolder()->GetOrCreateFidByPath(u"Skins\\Sign.dds");
+    ASSERT_TRUE(file.WriteContent("old"));
+    CGameCtnBlock& house = AddBlock(*Map, CMwId("House"), { 1, 2, 1 });
+    house.Skin = new CGameCtnBlockSkin;
+    house.Skin->PackDesc = &packs.GetPackDescForFid(file);
+    for (int i = 0; i < 2; ++i) ASSERT_TRUE(Stack.PushState());
+    ASSERT_TRUE(file.WriteContent("painted anew"));
+    packs.GetPackDescForFid(file).RecomputeChecksum();
+    const CMwNodRef<CGameCtnChallenge> restored = Stack.RestoreState(true);
+    ASSERT_TRUE(restored && restored->Blocks.size() == 1 && restored->Blocks[0]->Skin);
+    EXPECT_EQ(restored->Blocks[0]->Skin->PackDesc, house.Skin->PackDesc);
 }
 
 TEST_F(MapUndoStack, KnowsNothingOfFormerMaps)

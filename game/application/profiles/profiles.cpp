@@ -3,7 +3,9 @@
 #include "core/gm/gm_random.h"
 #include "game/application/ctn_app.h"
 #include "game/application/files.h"
+#include "game/application/maps/running_map.h"
 #include "game/application/module.h"
+#include "game/application/online_scores.h"
 #include "game/application/profiles/input_bindings.h"
 #include "game/application/profiles/local_scores.h"
 #include "game/map/catalog/catalog.h"
@@ -185,10 +187,12 @@ static void SetUnreadableAside(const CFastString& profileName)
 // The list.
 
 // What he reaches is kept by title.
-static void BindToCurrentTitle(CGameCtnApp& app, CGamePlayerProfile& profile)
+static void BindToCurrentTitle(const CGameCtnApp& app, CGamePlayerProfile& profile)
 {
     const CMwId title = app.GetCurrentTitleId();
-    if (title.IsAssigned()) SwitchProfileToTitle(app, profile, title.GetText());
+    if (!title.IsAssigned()) return;
+    profile.BindTitle(title.GetText());
+    RandomizeMissingVehicleSkins(app, profile);
 }
 
 CGamePlayerProfile* FindPlayerProfile(const CGameCtnApp& app, std::string_view name)
@@ -259,11 +263,53 @@ void RemoveUnsavedProfiles(CGameCtnApp& app)
     std::erase_if(app.PlayerProfiles, [](const FProfile& profile) { return profile->NoSave; });
 }
 
+// What he has chosen.
+
+void RandomizeMissingVehicleSkins(const CGameCtnApp& app, CGamePlayerProfile& profile)
+{
+    auto* const vehicles = profile.VehiclesSettings.Get();
+    if (!vehicles) return;
+    for (const auto& chapter : app.GlobalCatalog->Chapters)
+        for (const auto& article : chapter->GetArticles()) {
+            if (!article->IsVehicle()) continue;
+            auto& vehicle = vehicles->GetVehicle(article->Ident);
+            const u32 count = u32(article->SkinPackDescs.size());
+            if (!vehicle.Skin.Name.empty() || count == 0) continue;
+            const CSystemPackDesc* const skin = article->GetSkinOrDefault(u32(GmRandInt(0, s32(count) - 1)));
+            if (skin) vehicle.Skin = { skin->Name, skin->Checksum };
+        }
+}
+
+static void ApplySettings(CGameCtnApp& app, CGamePlayerProfile& profile)
+{
+    EnsureProfileInputBindings(app, profile);
+    if (auto* const playground = static_cast<CGamePlaygroundModule*>(app.CurrentPlayground.Nod())) {
+        playground->OnInputSettingsChanged();
+        playground->OnInterfaceSettingsChanged();
+    }
+    const CGamePlayerProfileChunk_GameSettings& settings = profile.GetGameSettings();
+    constexpr float kUsualDistance = 8;
+    const bool hasDistance = app.Config && app.Config->ActiveDisplay().StereoscopyAdvanced;
+    app.Stereoscopy.Strength = settings.StereoscopyStrength01;
+    app.Stereoscopy.ScreenDistance = hasDistance ? settings.StereoscopyAdvancedScreenDist : kUsualDistance;
+    app.ApplyStereoscopySettings();
+    SVehicleVis::s_IsHornUnlimited = settings.EnableUnlimitedHorns;
+}
+
 // The current one.
 
-static void ShowAsLocalPlayer(CGamePlayerInfo& player, CGamePlayerProfile& profile)
+// What only the master server knows of a player comes anew for another one.
+static void ShowAsLocalPlayer(const CGameCtnApp& app, CGamePlayerInfo& player, CGamePlayerProfile& profile)
 {
-    player.SetLogin(profile.EnsureAccountSettings().GetLogin());
+    CGameMasterServer* const server = app.Game.MasterServer.Get();
+    const bool isSignedIn = server && server->IsConnected && &profile == GetOwnProfile();
+    const CFastString login = isSignedIn ? server->GetLogin() : profile.EnsureAccountSettings().GetLogin();
+    if (player.GetLogin() != login) {
+        player.SetLogin(login);
+        player.ForgetOnlineInfos();
+        if (server) server->RequestLiveUpdate(true, true);
+    }
+    if (server && !server->IsConnected) server->SetLogin(login);
     player.FillFromProfile(profile);
     player.Changed = true;
 }
@@ -273,12 +319,20 @@ void SetCurrentProfile(CGameCtnApp& app, CGamePlayerProfile* profile)
     const FProfile former = app.Game.Profile.Get(), next = profile;
     if (former && former != next) app.SaveCurrentProfile();
     app.Game.Profile = profile;
+    TieToCurrentProfile(app);
+}
+
+void TieToCurrentProfile(CGameCtnApp& app)
+{
+    const FProfile profile = app.Game.Profile.Get();
     if (!profile) return;
     profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>()->Load();
     BindToCurrentTitle(app, *profile);
-    ApplyProfileSettings(app, *profile);
+    ApplySettings(app, *profile);
+    if (CRunningMap* const map = app.GetRunningMap()) map->TieVariables();
+    if (CGamePlayerInfo* const player = app.Game.LocalPlayer.Get()) ShowAsLocalPlayer(app, *player, *profile);
+    app.Scores->TieToPlayer();
     RefreshChallengeInfos(app);
-    if (CGamePlayerInfo* const player = app.Game.LocalPlayer.Get()) ShowAsLocalPlayer(*player, *profile);
 }
 
 void SelectProfile(CGameCtnApp& app, CGamePlayerProfile& profile)
@@ -304,7 +358,8 @@ void CreateDefaultCurrentProfile(CGameCtnApp& app)
     const CFastStringInt user = GetHostLoginName(); // not all have one
     const FProfile profile = CreatePlayerProfile(app, !wished.empty() ? wished : !user.empty() ? user : u"Player");
     profile->NoSave = true;
-    if (app.Game.IsServer) profile->AccountSettings->MakeLogin(false); // tools know it by that
+    profile->AccountSettings->Logins->Unsent.NickName = !wished.empty(); // else he has not chosen it
+    if (app.Game.IsServer) profile->AccountSettings->MakeLogin(false);   // tools know it by that
     SelectProfile(app, *profile);
 }
 
@@ -316,45 +371,7 @@ void DisconnectAccount(CGamePlayerProfile& profile)
     account.SetValidationCode({});
     account.SetSessionId({});
     account.LoginValidated = false;
-    account.LastProfileUpdate = {}; // it tells what is new to that account
+    account.LastProfileUpdate = account.Logins->AccountDate = account.Logins->SentDate = {}; // those of that account
+    account.Logins->Unsent = {};
     account.AskForAccountConversion = true;
-}
-
-// What he has chosen.
-
-void SwitchProfileToTitle(CGameCtnApp& app, CGamePlayerProfile& profile, const CFastString& title)
-{
-    profile.BindTitle(title);
-    RandomizeMissingVehicleSkins(app, profile);
-}
-
-void RandomizeMissingVehicleSkins(const CGameCtnApp& app, CGamePlayerProfile& profile)
-{
-    auto* const vehicles = profile.VehiclesSettings.Get();
-    if (!vehicles) return;
-    for (const auto& chapter : app.GlobalCatalog->Chapters)
-        for (const auto& article : chapter->GetArticles()) {
-            if (!article->IsVehicle()) continue;
-            auto& vehicle = vehicles->GetVehicle(article->Ident);
-            const u32 count = u32(article->SkinPackDescs.size());
-            if (!vehicle.Skin.Name.empty() || count == 0) continue;
-            const CSystemPackDesc* const skin = article->GetSkinOrDefault(u32(GmRandInt(0, s32(count) - 1)));
-            if (skin) vehicle.Skin = { skin->Name, skin->Checksum };
-        }
-}
-
-void ApplyProfileSettings(CGameCtnApp& app, CGamePlayerProfile& profile)
-{
-    EnsureProfileInputBindings(app, profile);
-    if (auto* const playground = static_cast<CGamePlaygroundModule*>(app.CurrentPlayground.Nod())) {
-        playground->OnInputSettingsChanged();
-        playground->OnInterfaceSettingsChanged();
-    }
-    const CGamePlayerProfileChunk_GameSettings& settings = profile.GetGameSettings();
-    constexpr float kUsualDistance = 8;
-    const bool hasDistance = app.Config && app.Config->ActiveDisplay().StereoscopyAdvanced;
-    app.Stereoscopy.Strength = settings.StereoscopyStrength01;
-    app.Stereoscopy.ScreenDistance = hasDistance ? settings.StereoscopyAdvancedScreenDist : kUsualDistance;
-    app.ApplyStereoscopySettings();
-    SVehicleVis::s_IsHornUnlimited = settings.EnableUnlimitedHorns;
 }

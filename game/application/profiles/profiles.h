@@ -20,15 +20,16 @@ bool SaveChangedProfiles(const CGameCtnApp& app);                        // also
 void DeletePlayerProfile(CGameCtnApp& app, CGamePlayerProfile& profile); // with its file; not the current one
 void RemoveUnsavedProfiles(CGameCtnApp& app);
 
-// The player who sits here now, by the menus or in his turn: his keys and settings hold from then on, also in a game
-// that runs, and maps show what he has reached. The former one is saved.
+// The player who sits here now, by the menus or in his turn. The former one is saved.
 void SetCurrentProfile(CGameCtnApp& app, CGamePlayerProfile* profile);
+// All that the game takes from him is his from now on, also in a game that runs: keys, settings, variables, scores,
+// campaigns, ranks, and how others see him. To be called whenever somebody else is here, or his profile has become
+// another one: by a sign-in, a title, or what he has done at another computer.
+void TieToCurrentProfile(CGameCtnApp& app);
 void SelectProfile(CGameCtnApp& app, CGamePlayerProfile& profile); // also at the next start
 void CreateDefaultCurrentProfile(CGameCtnApp& app);                // a new one is not kept until he is somebody
 CFastStringInt GetWishedNickName(const CGameCtnApp& app);          // by the command line; empty: none
 
 void DisconnectAccount(CGamePlayerProfile& profile); // he may sign in with another one. It is not destroyed
 
-void SwitchProfileToTitle(CGameCtnApp& app, CGamePlayerProfile& profile, const CFastString& title);
 void RandomizeMissingVehicleSkins(const CGameCtnApp& app, CGamePlayerProfile& profile);
-void ApplyProfileSettings(CGameCtnApp& app, CGamePlayerProfile& profile);

@@ -86,7 +86,7 @@ CMwRoutine CGameEditorPacks::ListContents()
 
     m_Needed.Clear();
     Contents_IncludedContents.clear();
-    SPackDependencies needed = co_await ComputeDependencies(std::move(files), m_FormerPack);
+    SPackDependencies needed = co_await ComputeDependencies(m_App.Get(), std::move(files), m_FormerPack);
     m_IncludedPacks = std::move(needed.Packs);
     if (!needed.AreAllThere) Contents_IncludedContents = u"$i$C40(Warning: Could not obtain all dependencies.)$z\n\n";
     CFastStringInt names;

@@ -3,6 +3,8 @@
 #include "control/text/relative_url.h"
 #include "core/class_registry.h"
 #include "core/text/xml_tree.h"
+#include "game/application/content/map_items.h"
+#include "game/application/ctn_app.h"
 #include "game/application/maps/load.h"
 #include "game/map/document/challenge.h"
 #include "game/map/object_files.h"
@@ -102,24 +104,30 @@ void CNeedsOfText::AddPage()
 } // namespace
 
 // What stands on a map is named, not referred to. A replay has its map within.
-static FFiles CollectNeedsOfMap(CSystemFid& file, bool* areAllThere)
+static FFiles CollectNeedsOfMap(const CGameCtnApp& app, CSystemFid& file, bool* areAllThere)
 {
     const CAuthorFiles files = FollowFilesOfMap(file);
     const CMwNodRef<CMwNod> content = CSystemArchiveNod::LoadNodFromFid(file);
     const auto* const replay = dynamic_cast<const CGameCtnReplayRecord*>(content.Get());
     const auto* const map = replay ? replay->GetChallenge() : dynamic_cast<const CGameCtnChallenge*>(content.Get());
     CGameCtnChallenge::SDependencies needs;
-    if (map) needs = map->CollectDependencies();
+    if (map) {
+        const CMapItems items(app, SMapContents(app, *map));
+        needs = map->CollectDependencies();
+        const auto isOfOthers = [&](const auto& each) { return items.FindContent(*each); };
+        if (std::ranges::any_of(needs.Files, isOfOthers) || !map->CollectMissingModels().empty()) *areAllThere = false;
+    }
     if (replay) replay->CollectFileRefs(needs.Packs);
+    const CSystemPackManager& packs = *CSystemPackManager::s_Instance;
     for (const auto& pack : needs.Packs)
-        if (pack->GetFid())
+        if (pack->GetFid() && !packs.IsInCacheFolder(*pack))
             needs.Files.emplace_back(pack->GetFid());
         else if (pack->Url.empty())
             *areAllThere = false;
     return std::move(needs.Files);
 }
 
-static FFiles CollectNeeded(CSystemFid& file, bool* areAllThere)
+static FFiles CollectNeeded(const CGameCtnApp& app, CSystemFid& file, bool* areAllThere)
 {
     if (const bool isPage = StringIntEndsWithNoCase(file.FileName, ".xml");
         isPage || IsClassIdKindOf(file.GetContentClassId(), ClassIdOf<CPlugFileTextScript>)) {
@@ -135,7 +143,7 @@ static FFiles CollectNeeded(CSystemFid& file, bool* areAllThere)
     const u32 classId = file.GetContentClassId();
     if (IsClassIdKindOf(classId, ClassIdOf<CGameCtnChallenge>) ||
         IsClassIdKindOf(classId, ClassIdOf<CGameCtnReplayRecord>))
-        std::ranges::copy(CollectNeedsOfMap(file, areAllThere), std::back_inserter(files));
+        std::ranges::copy(CollectNeedsOfMap(app, file, areAllThere), std::back_inserter(files));
     return files;
 }
 
@@ -148,7 +156,8 @@ static CMwNodRef<CPlugFilePack> OpenPackOf(CSystemFid& file)
     return pack->LoadFromFid(onDisk) ? pack : nullptr;
 }
 
-CMwRoutineOf<SPackDependencies> ComputeDependencies(FFiles files, CMwNodRef<CSystemFid> formerVersion)
+CMwRoutineOf<SPackDependencies> ComputeDependencies(CMwNodRef<CGameCtnApp> app, FFiles files,
+                                                    CMwNodRef<CSystemFid> formerVersion)
 {
     constexpr size_t kFilesPerFrame = 200;
     const CMwNodRef<CSystemFids> user = CSystemEngine::s_Instance->GetUserFolder();
@@ -163,7 +172,7 @@ CMwRoutineOf<SPackDependencies> ComputeDependencies(FFiles files, CMwNodRef<CSys
             if (const auto pack = OpenPackOf(*file))
                 &file->GetFidOnDisk() == formerVersion.Get() ? needed.Packs.Merge(pack->IncludedPacks.Records)
                                                              : needed.Packs.AddPack(*pack);
-        for (const auto& other : CollectNeeded(*file, &needed.AreAllThere)) {
+        for (const auto& other : CollectNeeded(*app, *file, &needed.AreAllThere)) {
             CSystemFid& master = other->GetMaster();
             if (!master.Folder || !user->IsAncestorOrSelfOf(*master.Folder) || !known.insert(&master).second) continue;
             if (master.Exists())

@@ -60,9 +60,7 @@ void CGameControlCardProfile::SetNickName(const CFastStringInt& name)
     CGamePlayerProfileChunk_AccountSettings* const account = GetAccount();
     if (!account || account->NickName == name) return;
     account->SetNickName(name);
-    if (account->HasOnlineAccount()) { // which learns it when he signs in
-        account->IsNickNameUnsent = true;
-        SetPackedTimeLocalNow(account->LastProfileUpdate);
-    }
+    account->Logins->Unsent.NickName = true; // his account learns it when he signs in
+    if (account->HasOnlineAccount()) SetPackedTimeLocalNow(account->LastProfileUpdate);
     PlayerServices.OnNickNameChanged(*GetDisplayed());
 }

@@ -24,17 +24,11 @@ private:
 // A typed password stays no longer than its dialog.
 class CTypedPassword {
 public:
-    explicit CTypedPassword(CFastString& text) : m_Text(text) { Wipe(); }
+    explicit CTypedPassword(CFastString& text) : m_Text(text) { WipeText(m_Text); }
     CTypedPassword(const CTypedPassword&) = delete;
-    ~CTypedPassword() { Wipe(); }
+    ~CTypedPassword() { WipeText(m_Text); }
 
 private:
-    void Wipe()
-    {
-        WipeText(m_Text);
-        m_Text.clear();
-    }
-
     CFastString& m_Text;
 };
 

@@ -79,10 +79,8 @@ MW_PART_TABLE(CGroupDialogs, MenusPart<CGroupDialogs>) = { 0x350, {
 void CGroupDialogs::ClearFields()
 {
     DialogManageGroup_Name.clear();
-    for (CFastString* text : { &DialogManageGroup_Login, &DialogManageGroup_Pass, &DialogManageGroup_PassConfirm }) {
+    for (CFastString* text : { &DialogManageGroup_Login, &DialogManageGroup_Pass, &DialogManageGroup_PassConfirm })
         WipeText(*text);
-        text->clear();
-    }
 }
 
 CFastStringInt CGroupDialogs::FindFaults() const

@@ -25,6 +25,11 @@ class CMessenger : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     CMwRoutine DialogMessenger(CGameCtnApp& app);
+    void ForgetAccount() override
+    {
+        Task.Abort();
+        m_Draft = m_Answered = {};
+    }
 
     CFastString Receiver; // to begin with
     CGameTask Task;
@@ -52,6 +57,11 @@ private:
     void Write(const FMessage& answered);
     void ShowList(EMode mode);
     void ShowListOrWrite();
+    bool HasWritten() const // what would be lost, or go to another one
+    {
+        return m_Draft && !(m_Draft->Message.empty() && m_Draft->Subject.empty() && m_Draft->Donation == 0);
+    }
+    CMwRoutineOf<bool> GivesUpDraft();
     void DialogMessenger_OnNewMessage() { Write({}); }
     void DialogMessenger_OnReply() { Write(GetSelected()); }
     void DialogMessenger_OnShowInbox() { ShowList(EMode::Inbox); }
@@ -227,8 +237,7 @@ void CMessenger::ShowListOrWrite() { GetList() && !GetList()->empty() ? DialogMe
 
 void CMessenger::Write(const FMessage& answered)
 {
-    const bool wouldChange = answered && m_Draft && !(m_Draft->Message.empty() && m_Draft->Subject.empty());
-    if (wouldChange || (m_Mode == EMode::Writing && m_Draft)) { // he is asked first
+    if ((answered && HasWritten()) || (m_Mode == EMode::Writing && m_Draft)) { // he is asked first
         m_Answered = answered;
         return Menus.AnswerSystem(kDiscard);
     }
@@ -324,14 +333,19 @@ CMwRoutine CMessenger::RemoveAll()
     ShowListOrWrite();
 }
 
+CMwRoutineOf<bool> CMessenger::GivesUpDraft()
+{
+    const bool does =
+        co_await AskConsent(Menus.BasicDialogs, { u"Are you sure you want to clear your current message?" });
+    if (does) m_Draft = {};
+    co_return does;
+}
+
 CMwRoutine CMessenger::Do(CGameCtnApp& app, u32 answer)
 {
     switch (answer) {
     case kDiscard:
-        if (!co_await AskConsent(Menus.BasicDialogs, { u"Are you sure you want to clear your current message?" }))
-            break;
-        m_Draft = {};
-        Write(std::exchange(m_Answered, {}));
+        if (co_await GivesUpDraft()) Write(std::exchange(m_Answered, {}));
         break;
     case kCheckReceiver:
         if (m_Draft) co_await IsReceiverKnown();
@@ -359,9 +373,10 @@ CMwRoutine CMessenger::DialogMessenger(CGameCtnApp& app)
     constexpr u32 kNewMessages = 1; // what the tool bar shows by itself
     CGameMenuFrame* const frame = SetUp();
     m_Mode = EMode::None;
-    if (!Receiver.empty()) {
+    if (const CFastString receiver = std::exchange(Receiver, {}); !receiver.empty()) {
+        const bool isToHim = !HasWritten() || m_Draft->ReceiverLogin == receiver || co_await GivesUpDraft();
         Write({});
-        m_Draft->ReceiverLogin = std::exchange(Receiver, {});
+        if (isToHim) m_Draft->ReceiverLogin = receiver;
         DialogMessenger_Update();
     } else if (HasNews())
         ShowList(EMode::Inbox);

@@ -117,6 +117,32 @@ TEST_F(Messenger, ADraftGoesToNobodyElse)
     }
 }
 
+TEST_F(Messenger, ADraftStaysWhereItBelongs)
+{
+    Game->OpenMessenger("eve");
+    Frames(3);
+    GetDraft().Donation = 50;
+    for (const auto& [answer, receiver] : { std::pair("ButtonNo", "eve"), { "ButtonYes", "bob" } }) {
+        PressHere("ButtonQuit");
+        Game->OpenMessenger("bob"); // by his card
+        Frames(3);
+        EXPECT_EQ(GetMessage(), "Are you sure you want to clear your current message?");
+        Reply(answer);
+        Frames(3);
+        EXPECT_EQ(GetDraft().ReceiverLogin, receiver);
+        EXPECT_EQ(GetDraft().Donation, receiver[0] == 'e' ? 50u : 0u);
+    }
+    GetDraft().Subject = u"of ann";
+    auto leaving = Client.Disconnect();
+    EXPECT_EQ(GoOn(leaving), "");
+    EXPECT_EQ(GetShown(Menus->SystemDialogs), "");
+    Client.IsEnabled = true;
+    Offer("<i><n>Messenger</n><v>1</v></i>");
+    Game->OpenMessenger("");
+    Frames(3);
+    EXPECT_EQ(GetDraft().Subject, u"") << "another one may have signed in";
+}
+
 TEST_F(Messenger, CreditsAndPageDialogsHaveAnswersOfTheirOwn)
 {
     Menus->Dialogs = NewMenu("FrameDialogCredits: Button ButtonCancel\n"

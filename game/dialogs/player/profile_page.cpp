@@ -77,9 +77,12 @@ SGameAccountPage CProfilePage::FindChanges() const
                            .AcceptsNews = m_Typed.OnlineAccount_AcceptNews };
     NormalizePlayerName(page.NickName);
     const CFastString& password = m_Typed.OnlineAccount_PassNew;
-    if (!password.empty() && !account->MatchesPassword(password)) page.NewPassword = password;
-    page.HasChanged = !page.NewPassword.empty() || page.EMail != m_Former.EMail || page.NickName != account->NickName ||
-                      page.AcceptsNews != account->ReceiveNews;
+    // What was sent without an answer may have been taken: then it goes once more, as it is here now.
+    const u32 unanswered = GetServer() ? GetServer()->OnlineProfile.Unanswered : 0;
+    if (!password.empty() && ((unanswered & kPasswordPart) != 0 || !account->MatchesPassword(password)))
+        page.NewPassword = password;
+    page.HasChanged = unanswered != 0 || !page.NewPassword.empty() || page.EMail != m_Former.EMail ||
+                      page.NickName != account->NickName || page.AcceptsNews != account->ReceiveNews;
     page.HaveChunksChanged = account->Description != m_Former.Description || account->ClubLinkUrl != m_Former.ClubLink;
     const CGameLeague *const zone = OnlineAccount_NewLeague.Get(), *const former = m_Former.Zone.Get();
     if (zone && (!former || zone->GetPathAndName() != former->GetPathAndName())) page.Zone = OnlineAccount_NewLeague;
@@ -94,7 +97,8 @@ void CProfilePage::MenuProfile_OnCheckModifications()
         Menus.MenuResult = EMenuResult::SaveProfile;
         return;
     }
-    CTypedPassword(m_Typed.OnlineAccount_PassNew); // which was shown here
+    CTypedPassword(m_Typed.OnlineAccount_PassNew);  // which was shown here
+    if (Menus.App) Menus.App->SaveCurrentProfile(); // pages that lead here have changed it
     Menus.ShowPage(EMenuPage::Main);
 }
 

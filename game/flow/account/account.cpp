@@ -115,10 +115,13 @@ static CMwRoutineOf<SGameMasterEnd> SendProfile(CGameCtnApp& app, CGameMasterSer
     server.SubscribePassword = page.NewPassword;
     if (!page.NewPassword.empty()) PadPassword(server.SubscribePassword);
     SOnlineProfileChange change;
-    if (page.NickName != (online.IsKnown ? online.NickName : account.NickName)) change.NickName = page.NickName;
-    if (page.EMail != server.SubscribeEMail) change.EMail = page.EMail;
-    if (page.AcceptsNews != online.ReceivesNews.value_or(account.ReceiveNews)) change.AcceptsNews = page.AcceptsNews;
-    if (online.IsKnown) SetPackedTimeLocalNow(change.Date); // else what he has changed offline still waits
+    const auto isUnsure = [&](EAccountPart part) { return (online.Unanswered & part) != 0; };
+    if (isUnsure(kNickNamePart) || page.NickName != (online.IsKnown ? online.NickName : account.NickName))
+        change.NickName = page.NickName;
+    if (isUnsure(kEMailPart) || page.EMail != server.SubscribeEMail) change.EMail = page.EMail;
+    if (isUnsure(kNewsPart) || page.AcceptsNews != online.ReceivesNews.value_or(account.ReceiveNews))
+        change.AcceptsNews = page.AcceptsNews;
+    if (online.IsKnown) change.Date = online.GetNextDate(); // else what he has changed offline still waits
     CGamePlayerProfile::SUpload upload;
     if (page.HaveChunksChanged && server.HasFeature("OnlineProfileChunks"))
         upload = profile.CollectChunksToUpload(app.GetCurrentTitleId().GetText());
@@ -143,14 +146,10 @@ static void KeepPage(CGameCtnApp& app, CGamePlayerProfile& profile, const SGameA
         account.SetPassword(page.NewPassword);
         if (isOnline) server->SetPassword(page.NewPassword); // it signs in again for new keys
     }
-    if (!isOnline) {
-        account.IsNickNameUnsent |= page.NickName != account.NickName;
-        account.IsReceiveNewsUnsent |= page.AcceptsNews != account.ReceiveNews;
-        SetPackedTimeLocalNow(account.LastProfileUpdate);
-    } else if (server->OnlineProfile.IsKnown) {
-        account.IsNickNameUnsent = account.IsReceiveNewsUnsent = false;
-        account.LastProfileUpdate = server->OnlineProfile.Date;
-    }
+    if (!isOnline)
+        account.SetUnsent(page.NickName != account.NickName, page.AcceptsNews != account.ReceiveNews);
+    else if (server->OnlineProfile.IsKnown)
+        account.NoteSent(server->OnlineProfile.Date);
     account.SetNickName(GetKnownNickName(app, page.NickName));
     account.ReceiveNews = page.AcceptsNews;
     if (CGamePlayerInfo* const player = app.Game.LocalPlayer.Get()) player->FillFromProfile(profile);

@@ -5,6 +5,7 @@
 #include "game/players/buddy.h"
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/chunks/game_settings.h"
+#include "game/profile/chunks/stations.h"
 #include "system/corrupted_files.h"
 #include "tests/online_game.h"
 
@@ -41,6 +42,19 @@ struct Evenings : COnlineGame {
         const SGamePlayerMapScore score{ .Map = { CMwId("Oasis"), {}, {} }, .BestTime = time };
         profile.MergeScoreRecords({ &score, 1 });
         profile.GameSettings->ServerName = Widen(title) + Widen(std::to_string(time));
+    }
+    // What the account has learned from him.
+    std::string SignIn(const char* player, const char* profile)
+    {
+        Start(player);
+        Server.Answers["GetOnlineProfile"] = profile;
+        LogIn("<c><l>ann</l><s>S1</s><nv><i><n>OnlineProfileChunks</n><v>1</v></i></nv></c>");
+        Server.TakeAsked();
+        Run(App->Flow->GetOnlineProfileFromInternet(), { "ButtonYes", "ButtonOk" });
+        std::string sent;
+        for (const CStandInMasterServer::SAsked& asked : Server.TakeAsked())
+            if (asked.Name.starts_with("Update")) sent += asked.Body;
+        return sent;
     }
     void Leave()
     {
@@ -237,4 +251,93 @@ TEST_F(Evenings, TheAccountIsWhatHeHasLastSaid)
         EXPECT_EQ(online.Name + online.News, "Off1");
         EXPECT_EQ(online.Changes, 5);
     }
+}
+
+TEST_F(Evenings, ANewAccountGetsTheNameOfItsPlayer)
+{
+    const std::string sent = SignIn("ann", "<c><rc>3</rc><rn>1</rn></c>");
+    EXPECT_NE(sent.find("<nn>Ann</nn>"), sent.npos) << sent;
+    EXPECT_EQ(sent.find("<rn>"), sent.npos) << "he has chosen that when he made it: " << sent;
+    EXPECT_EQ(TakeMessages(), std::vector<std::string>()) << "it costs nothing";
+    Leave();
+    EXPECT_EQ(SignIn("ann", "<c><nn>Ann</nn><rc>3</rc><up>20200101000000</up></c>"), "");
+}
+
+// Batteries are empty, and players travel.
+TEST_F(Evenings, ClocksDoNotTellWhatIsNew)
+{
+    constexpr const char *kAccount = "<c><nn>Ann</nn><rn>1</rn><rc>9</rc><up>20990101000000</up></c>",
+                         *kSinceThen = "<c><nn>Web</nn><rn>1</rn><rc>9</rc><up>20990101000007</up></c>";
+    EXPECT_EQ(SignIn("ann", kAccount), "");
+    Leave();
+    for (const char* const account : { kAccount, kSinceThen }) {
+        Start("ann");
+        Run(CommitMenuProfileRemoteData(*App, { .NickName = u"Off", .AcceptsNews = true, .HasChanged = true }),
+            { "ButtonYes" });
+        const std::string sent = SignIn("ann", account);
+        const bool isSent = sent.find("<nn>Off</nn>") != sent.npos;
+        EXPECT_EQ(isSent, account == kAccount) << sent;
+        EXPECT_EQ(App->Game.Profile->EnsureAccountSettings().NickName, isSent ? u"Off" : u"Web");
+        if (isSent) EXPECT_GT(sent.substr(sent.find("<up>") + 4, 14), "20990101000000");
+        Leave();
+        SignIn("ann", kAccount);
+        Leave();
+    }
+}
+
+TEST_F(Evenings, StationsStayAsTheyWereLeft)
+{
+    constexpr const char* kAccount = "<c><nn>Ann</nn><s><i><i>9</i><st>1</st><ti>Oasis</ti></i></s></c>";
+    const auto getStation = [&] {
+        const auto& stations = *App->Game.Profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>();
+        return stations.GetStations()[size_t(stations.FindStation(9))];
+    };
+    SignIn("ann", kAccount);
+    EXPECT_EQ(getStation()->TitleId, CMwId("Oasis"));
+    Leave();
+    Start("ann");
+    getStation()->TitleId = CMwId("Mine");
+    EXPECT_TRUE(Run(UpdateDrovaSphereStationInfos(*App, getStation())));
+    App->SaveCurrentProfile();
+    for (const char* const answer : { "<e><v>20</v></e>", "<c/>" }) {
+        Server.Answers["UpdateDrovaSphereStationInfos"] = answer;
+        const std::string sent = SignIn("ann", kAccount);
+        EXPECT_NE(sent.find("<ti>Mine</ti>"), sent.npos) << sent;
+        EXPECT_EQ(getStation()->TitleId, CMwId("Mine"));
+        Leave();
+    }
+    EXPECT_EQ(SignIn("ann", kAccount), "") << "it was taken";
+}
+
+// The answer was lost. Whatever he sets back goes up, too: the account may have what he had sent.
+TEST_F(Evenings, WhatWasSentInVainIsSentAgain)
+{
+    SignIn("ann", "<c><nn>Ann</nn><em>ann@home</em><rn>1</rn><up>20200101000000</up></c>");
+    Server.Mischief["UpdateOnlineProfile"] = CStandInMasterServer::Closes;
+    Run(CommitMenuProfileRemoteData(*App, { .NickName = u"Anna", .EMail = "ann@hom", .HasChanged = true }),
+        { "ButtonYes" });
+    Server.Mischief.clear();
+    Server.TakeAsked();
+    EXPECT_TRUE(Run(CommitMenuProfileRemoteData(
+        *App, { .NickName = u"Ann", .EMail = "ann@home", .AcceptsNews = true, .HasChanged = true })));
+    const std::string sent = Server.TakeAsked()[0].Body;
+    for (const char* const own : { "<nn>Ann</nn>", "<em>ann@home</em>", "<rn>1</rn>" })
+        EXPECT_NE(sent.find(own), sent.npos) << own << sent;
+}
+
+// His password was changed on the web, or he has signed in elsewhere.
+TEST_F(Evenings, EndWithASessionThatIsRefused)
+{
+    SignIn("ann", "<c><nn>Ann</nn></c>");
+    Server.Answers["CheckLogin"] = Server.Answers["GetBuddies"] = "<e><v>8</v><m>Wrong password</m></e>";
+    Run(AskMasterServer(Client->CheckLogin("eve")));
+    EXPECT_TRUE(Client->IsConnected) << "that was about somebody else";
+    Run(AskMasterServer(Client->GetBuddies()));
+    EXPECT_FALSE(Client->IsConnected || App->Game.IsConnectedToMasterServer);
+    const char* const told = "You are not connected to an online account.\nWrong password";
+    FramesUntil([&] { return GetMessage() == told; });
+    Press("ButtonOk");
+    Frame();
+    EXPECT_EQ(SignIn("ann", "<c><nn>Ann</nn></c>"), "") << "he comes back";
+    EXPECT_TRUE(Client->IsConnected);
 }

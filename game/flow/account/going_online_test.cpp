@@ -3,32 +3,41 @@
 #include "game/flow/account/account.h"
 #include "game/flow/account/online_profile.h"
 #include "game/menus/ctn_menus_drova_sphere.h"
+#include "game/menus/system_overlay.h"
 #include "game/players/buddy.h"
 #include "game/players/player_info.h"
 #include "game/profile/chunks/game_settings.h"
-#include "game/scores/league.h"
+#include "game/profile/chunks/held_objects.h"
+#include "game/scores/league_manager.h"
+#include "game/session/web/web_resources.h"
+#include "input/bindings_config.h"
 #include "tests/application.h"
+#include "tests/fixtures.h"
 #include "tests/members.h"
 #include "tests/online_game.h"
+#include "tests/scenes.h"
+
+#include <set>
 
 namespace {
 
-struct GoesOnline : COnlineGame {
-    // As another computer has uploaded it, for a list of chunks.
-    std::string PutOnline(CGamePlayerProfileChunk& chunk, u32 timeStamp)
-    {
-        chunk.IsOnlineSave = true;
-        EXPECT_TRUE(chunk.SaveToBuffer());
-        const std::string bytes(chunk.Buffer.begin(), chunk.Buffer.end());
-        std::string frame(8, '\0');
-        for (size_t i = 0; i < 4; ++i) frame[4 + i] = char(bytes.size() >> 8 * i);
-        Server.Files["/chunk"] = frame + bytes;
-        const SSha256 digest = ComputeSha256(bytes);
-        return "<i><c>" + std::to_string(chunk.GetClassId()) + "</c><h>" +
-               BytesToHex({ reinterpret_cast<const char*>(digest.data()), digest.size() }) + "</h><t>" +
-               std::to_string(timeStamp) + "</t><u>" + GetUrl("/chunk") + "</u></i>";
-    }
-};
+// As another computer has uploaded it, for a list of chunks.
+std::string PutOnline(CStandInMasterServer& server, CGamePlayerProfileChunk& chunk, u32 timeStamp)
+{
+    chunk.IsOnlineSave = true;
+    EXPECT_TRUE(chunk.SaveToBuffer());
+    const std::string bytes(chunk.Buffer.begin(), chunk.Buffer.end());
+    std::string frame(8, '\0');
+    for (size_t i = 0; i < 4; ++i) frame[4 + i] = char(bytes.size() >> 8 * i);
+    const std::string path = "/chunk" + std::to_string(server.Files.size());
+    server.Files[path] = frame + bytes;
+    const SSha256 digest = ComputeSha256(bytes);
+    return "<i><c>" + std::to_string(chunk.GetClassId()) + "</c><n>" + chunk.ChunkName + "</n><h>" +
+           BytesToHex({ reinterpret_cast<const char*>(digest.data()), digest.size() }) + "</h><t>" +
+           std::to_string(timeStamp) + "</t><u>" + server.Web.GetUrl() + path + "</u></i>";
+}
+
+using GoesOnline = COnlineGame;
 
 } // namespace
 
@@ -47,6 +56,34 @@ TEST_F(GoesOnline, StepByStep)
     EXPECT_EQ(Settings.GetSessionId(), "S1");
     EXPECT_TRUE(Settings.MatchesPassword("secret"));
     EXPECT_EQ(Config->NetworkLastUsedMSAddress, "127.0.0.1");
+}
+
+// The overlay's script writes to friends in the player's name. What is heard before "Connect" comes over an open line.
+TEST_F(GoesOnline, WithAScriptThatTheMasterServerItselfHasNamed)
+{
+    const auto bars = CreateControl<CControlFrame>();
+    bars->Id = CMwId("FrameSystemOverlay");
+    const auto toolBar = CreateControl<CControlFrame>();
+    toolBar->Id = CMwId("FrameToolBar");
+    bars->AddControl(*toolBar);
+    App->SystemOverlay->Overlay = NewScene<CScene2d>();
+    App->SystemOverlay->Overlay->AddObject(*bars);
+    App->Start();
+    const auto countPlugins = [&] {
+        App->SystemOverlay->Update(Core->GetComputerTime());
+        return Member<CFastBuffer<CMwNodRef<CMwNod>>>(*App->SystemOverlay, "Plugins").size();
+    };
+    const std::string named = "<nv><i><n>Vuzavazor</n><v>1</v><t>" + GetUrl("/plugin") + "</t></i></nv>";
+    Server.Answers["GetConnectionAndGameParams"] = "<c>" + named + "</c>";
+    Run(App->Flow->ConnectToInternet({}));
+    EXPECT_EQ(countPlugins(), 0u);
+    LogIn(("<c><l>bob</l><s>S1</s>" + named + "</c>").c_str());
+    EXPECT_EQ(countPlugins(), 1u);
+    Run(DisconnectFromInternet(*App));
+    EXPECT_EQ(countPlugins(), 0u);
+    LogIn();
+    EXPECT_EQ(countPlugins(), 0u);
+    App->Shutdown();
 }
 
 TEST_F(GoesOnline, ThoughTheServerOfTheLastTimeIsGone)
@@ -146,7 +183,7 @@ TEST_F(GoesOnline, OfflineChangesAreSentOnce)
     LogIn();
     Settings.SetNickName(u"Bob");
     Settings.ReceiveNews = true;
-    SetPackedTimeLocalNow(Settings.LastProfileUpdate);
+    Settings.SetUnsent(true, true);
     const auto logIn = [&](const std::string& online) {
         Server.TakeAsked();
         Server.Answers["GetOnlineProfile"] = "<c>" + online + "</c>";
@@ -180,7 +217,7 @@ TEST_F(GoesOnline, TheServerKnowsNewerThanAnotherComputer)
     Settings.IsSynchronizedFromMS = false;
     Server.Answers["GetOnlineProfile"] =
         "<c><nn>Now</nn><rc>2</rc><money>7</money><b><i><l>eve</l></i></b><up>20200101000000</up><k>" +
-        PutOnline(*former, 9) + "</k></c>";
+        PutOnline(Server, *former, 9) + "</k></c>";
     Run(App->Flow->GetOnlineProfileFromInternet());
     EXPECT_EQ(Settings.TimeStamp, 9u);
     EXPECT_EQ(Settings.OnlineLogin, "bob") << "he has left his account there, not here";
@@ -211,7 +248,7 @@ TEST_F(GoesOnline, AnotherAccountKeepsWhatItHas)
     EXPECT_EQ(settings.TimeStamp, 9u);
     const CMwNodRef<CGamePlayerProfileChunk_GameSettings> other(new CGamePlayerProfileChunk_GameSettings);
     other->ServerName = u"Eve's";
-    logIn("eve", "<nn>Eve</nn><rc>1</rc><up>20190101000000</up><k>" + PutOnline(*other, 5) + "</k>");
+    logIn("eve", "<nn>Eve</nn><rc>1</rc><up>20190101000000</up><k>" + PutOnline(Server, *other, 5) + "</k>");
     EXPECT_EQ(Profile->Get<CGamePlayerProfileChunk_GameSettings>()->ServerName, u"Eve's");
     EXPECT_EQ(Settings.NickName, u"Eve");
     EXPECT_EQ(TakeMessages(), std::vector<std::string>()) << "he has changed nothing";
@@ -271,8 +308,8 @@ public:
     bool TriesNewOne = false;  // and remembers that he has one
 };
 
-struct OnlineStart : testing::Test, SGameProgram {
-    OnlineStart()
+struct SOnlineProgram : SGameProgram {
+    SOnlineProgram()
     {
         Client->ServerNonSecurePort = Client->ServerSecurePort = Server.Web.Port;
         Client->AddServer("127.0.0.1", "/online_game");
@@ -284,7 +321,7 @@ struct OnlineStart : testing::Test, SGameProgram {
         Menus->SystemDialogs = NewMenu("");
         Game->BasicDialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk");
     }
-    ~OnlineStart() override
+    ~SOnlineProgram()
     {
         Game->Shutdown();
         CNetMasterServer::s_DefaultPort = 80;
@@ -329,6 +366,7 @@ struct OnlineStart : testing::Test, SGameProgram {
         if (!Game->BasicDialogs->IsDialogShown()) return;
         CGameMenuFrame* const frame = Game->BasicDialogs->Dialogs->GetCurrentFrame();
         const auto* const message = FindNamed<CControlLabel>(frame, "LabelMessage");
+        if (message) Messages.push_back(ToUtf8(message->GetText()));
         const bool isRefused = message && message->GetText() == u"You are not connected to the Internet.";
         for (const char* const name : { isRefused ? "ButtonNo" : "ButtonYes", "ButtonOk" }) {
             CControlBase* const button = FindControlByName(frame, name);
@@ -338,8 +376,12 @@ struct OnlineStart : testing::Test, SGameProgram {
 
     void LeaveAccountAndSignInAs(const std::string& login)
     {
+        LeaveAccountAndSignInAs(login, "<c><l>" + login + "</l><s>S2</s></c>");
+    }
+    void LeaveAccountAndSignInAs(const std::string& login, const std::string& welcome)
+    {
         Menus->RunAction("MenuProfile_OnDisconnectAccountConfirmed");
-        Server.Answers["Connect"] = "<c><l>" + login + "</l><s>S2</s></c>";
+        Server.Answers["Connect"] = welcome;
         const auto& account = Game->Game.Profile->EnsureAccountSettings();
         EXPECT_EQ(account.OnlineLogin, "");
         Menus->MenuResult = EMenuResult::PlayOnInternet;
@@ -357,7 +399,9 @@ struct OnlineStart : testing::Test, SGameProgram {
     const CMwNodRef<COnlineApp> Game = new COnlineApp;
     const CMwNodRef<CGameCtnMasterServer> Client = new CGameCtnMasterServer;
     const CMwNodRef<CGameCtnMenusDrovaSphere> Menus = new CGameCtnMenusDrovaSphere;
+    std::vector<std::string> Messages; // that he has answered
 };
+struct OnlineStart : testing::Test, SOnlineProgram {};
 
 } // namespace
 
@@ -453,4 +497,104 @@ TEST_F(OnlineStart, ShowsThePlayerAsConnected)
     EXPECT_EQ(Game->Game.LocalPlayer->Name, u"Annabelle");
     EXPECT_EQ(Game->Game.LocalPlayer->ZonePath, u"World|Europe|France");
     EXPECT_TRUE(Game->Game.Profile->HasOnlineAccount());
+}
+
+namespace {
+
+// A player who has an account signs in from the menus, after somebody else or as the first one of the day. What does he
+// find, and what do others learn of him?
+struct SSecondPlayer : SOnlineProgram {
+    explicit SSecondPlayer(bool isFirst)
+    {
+        Game->BasicDialogs->Dialogs = NewMenu(kQuestions);
+        Game->CommandLine.Options.push_back({ "/nickname", u"First" });
+        const CMwNodRef<CGamePlayerProfile> profile = CreatePlayerProfile(*Game, u"Ann");
+        profile->AccountSettings->OnlineLogin = "ann";
+        EXPECT_TRUE(SavePlayerProfile(*profile));
+        Game->PlayerProfiles.clear();
+        Server.Answers["Connect"] = isFirst ? "<e><v>7</v><m>Unknown login</m></e>" : GetWelcome("ann");
+        Server.Answers["GetSubscribedGroups"] = "<c><z><i><n>Rocks</n></i></z></c>";
+        GoToMainMenu();
+        if (!isFirst) {
+            Open("/mine");
+            EXPECT_EQ(Client->SubscribedGroupsManager->GetLeagues().size(), 1u);
+            Game->Game.LocalPlayer->Ladder.LadderRank = 7;
+            Run(CommitMenuProfileRemoteData(*Game, { .NewPassword = "tulips", .HasChanged = true }));
+        }
+        Game->Game.Profile->EnsureAccountSettings().SetNickName(u"Changed since");
+        Server.TakeAsked();
+        Site.TakeRequests();
+        Messages.clear();
+        Server.Answers["GetSubscribedGroups"] = "<c/>";
+        const CMwNodRef<CGamePlayerProfileChunk_InputBindingsConfig> keys(
+            new CGamePlayerProfileChunk_InputBindingsConfig);
+        keys->ChunkName = "PlaygroundCommonBase";
+        keys->Config = Game->Game.Profile->GetInputBindings(keys->ChunkName, true);
+        Server.Answers["GetOnlineProfile"] = "<c><rc>-1</rc><k>" + PutOnline(Server, *keys, 9) + "</k></c>";
+        LeaveAccountAndSignInAs("eve", GetWelcome("eve"));
+        Live(200);
+        Open("/mine");
+    }
+    std::string GetWelcome(const std::string& login) const
+    {
+        return "<c><l>" + login + "</l><s>S1</s><m2>Hello, " + login +
+               "!</m2><nv><i><n>OnlineProfileChunks</n><v>1</v></i>" +
+               "<i><n>Groups</n><v>1</v></i><i><n>TavokLiveFrame</n><t>news of " + login + "</t></i></nv>" +
+               (login == "ann" ? "<page><u>" + Site.GetUrl() + "/start</u></page>" : "") + "</c>";
+    }
+    void Live(u32 frames)
+    {
+        while (frames-- > 0) {
+            PerformWebTransfers(1);
+            Frame();
+            AnswerMessages();
+        }
+    }
+    template <class T> void Run(T routine)
+    {
+        while (routine.Resume()) Live(1);
+    }
+    void Open(const std::string& page)
+    {
+        Run(GetSession(*Game)->WebResources->GetDrovaNetResource({ .Url = FromUtf8(Site.GetUrl() + page) }));
+    }
+    std::string Describe()
+    {
+        std::string text = "Messages:";
+        for (const std::string& message : Messages)
+            if (message != "Please wait...") text += "\n  " + message;
+        text += "\nAsked:";
+        const std::set<std::string> ofNobody{ "GetConnectionAndGameParams", "GetLeagues", "LiveUpdate", "Disconnect" };
+        std::set<std::string> asked;
+        for (const CStandInMasterServer::SAsked& each : Server.TakeAsked())
+            if (!ofNobody.contains(each.Name))
+                asked.insert(each.Name + (each.Body.find("<pw") != each.Body.npos ? " with a password" : ""));
+        for (const std::string& each : asked) text += "\n  " + each;
+        text += "\nPages:";
+        for (const std::string& request : Site.TakeRequests())
+            text += "\n  " + request.substr(0, request.find(' ', 5)) +
+                    (request.find("Cookie:") != request.npos ? " with a cookie" : "");
+        const CGamePlayerInfo& player = *Game->Game.LocalPlayer;
+        const CMwNodRef<CInputBindingsConfig> keys =
+            Game->Game.Profile->GetInputBindings("PlaygroundCommonBase", false);
+        return text + "\nNews: " + ToUtf8(Member<CFastStringInt>(*Game->SystemOverlay, "TavokLiveSubPageUrl")) +
+               "\nPlayer: " + player.GetLogin() + ", " + ToUtf8(player.Name) + ", " +
+               std::to_string(player.Ladder.LadderRank) +
+               "\nGroups: " + std::to_string(Client->SubscribedGroupsManager->GetLeagues().size()) +
+               "\nKeys: " + (keys->GetAction(0) ? "yes" : "no");
+    }
+
+    CScriptedWebServer Site{ [](const std::string&) {
+        return WebAnswer("200 OK", "<drovalink><timeout>3600</timeout></drovalink>", "Set-Cookie: who=1; path=/\r\n");
+    } };
+};
+
+} // namespace
+
+TEST(Accounts, LeaveNothingToEachOther)
+{
+    const std::string asTheFirst = SSecondPlayer(true).Describe();
+    EXPECT_EQ(SSecondPlayer(false).Describe(), asTheFirst);
+    for (const char* const own : { "Hello, eve!", "GET /mine", "News: news of eve", "eve, Changed since", "Keys: yes" })
+        EXPECT_NE(asTheFirst.find(own), std::string::npos) << own << " is missing in\n" << asTheFirst;
 }

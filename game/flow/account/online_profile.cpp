@@ -3,11 +3,12 @@
 #include "core/text/format.h"
 #include "game/application/flow.h"
 #include "game/application/maps/translated.h"
+#include "game/application/profiles/profiles.h"
 #include "game/application/server_wait.h"
 #include "game/dialogs/player/choose_league.h"
 #include "game/menus/ctn_menus.h"
-#include "game/players/player_info.h"
 #include "game/profile/chunks/account_settings.h"
+#include "game/profile/chunks/stations.h"
 #include "game/scores/league_manager.h"
 #include "game/session/account/profile_chunks.h"
 #include "system/config/config.h"
@@ -80,9 +81,9 @@ CMwRoutineOf<bool> MayUseNickNameChange(CGameCtnApp& app, s32 left)
 // What he has changed without the Internet. Until the master server has it, it stays here for the next time.
 SOnlineProfileChange FindOfflineChanges(const CGamePlayerProfileChunk_AccountSettings& account)
 {
-    SOnlineProfileChange changes{ .Date = account.LastProfileUpdate };
-    if (account.IsNickNameUnsent) changes.NickName = account.NickName;
-    if (account.IsReceiveNewsUnsent) changes.AcceptsNews = account.ReceiveNews;
+    SOnlineProfileChange changes;
+    if (account.Logins->Unsent.NickName) changes.NickName = account.NickName;
+    if (account.Logins->Unsent.ReceiveNews) changes.AcceptsNews = account.ReceiveNews;
     return changes;
 }
 
@@ -90,18 +91,31 @@ void KeepOfflineChanges(CGamePlayerProfileChunk_AccountSettings& account, const 
 {
     if (!changes.NickName.empty()) account.SetNickName(changes.NickName);
     if (changes.AcceptsNews) account.ReceiveNews = *changes.AcceptsNews;
-    account.LastProfileUpdate = changes.Date;
 }
 
 CMwRoutine SendOfflineChanges(CGameCtnApp& app, FServer server, FProfile profile, SOnlineProfileChange changes)
 {
     const s32 changesLeft = profile->EnsureAccountSettings().OnlineRemainingNickNamesChangesCount;
     const CFastStringInt& known = server->OnlineProfile.NickName;
-    const bool isFree = known.empty() && changesLeft < 0; // he has none there
+    const bool isFree = known.empty(); // he has none there
     const bool isSame = changes.NickName.empty() || changes.NickName == known;
     if (!isFree && (isSame || !co_await MayUseNickNameChange(app, changesLeft))) changes.NickName.clear();
+    changes.Date = server->OnlineProfile.GetNextDate();
     constexpr u32 kByLogin = 2;
     co_await Ask(app, server->UpdateOnlineProfile(*profile, {}, kByLogin, changes));
+}
+
+// What he has put into his stations offline, or taken out.
+CMwRoutine SendStations(CGameCtnApp& app, FServer server, FProfile profile)
+{
+    auto& stations = *profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>();
+    auto& unsent = profile->EnsureAccountSettings().Logins->Unsent.Stations;
+    for (const s32 id : std::vector(unsent)) {
+        const s32 place = stations.FindStation(id);
+        if (place < 0 || co_await Ask(app, server->UpdateDrovaSphereStationInfos(stations.GetStations()[size_t(place)]),
+                                      u"Updating station..."))
+            std::erase(unsent, id);
+    }
 }
 
 } // namespace
@@ -129,7 +143,8 @@ CMwRoutine CGameFlow::GetOnlineProfileFromInternet()
     if (server->OnlineProfile.HasOfflineChanges) co_await SendOfflineChanges(App, server, profile, changes);
     server->CopyOnlineProfile(*profile); // once more: among the chunks is the account as another computer had it
     if (server->OnlineProfile.HasOfflineChanges) KeepOfflineChanges(profile->EnsureAccountSettings(), changes);
-    if (CGamePlayerInfo* const player = App.Game.LocalPlayer.Get()) player->FillFromProfile(*profile);
+    co_await SendStations(App, server, profile);
+    TieToCurrentProfile(App);
 }
 
 CMwRoutine GetTitleInfosFromInternet(CGameCtnApp& app)
@@ -141,6 +156,7 @@ CMwRoutine GetTitleInfosFromInternet(CGameCtnApp& app)
     const auto request = server->GetTitlePlayerInfos(GetPageNumber(app));
     co_await AskMasterServer(request);
     if (server->AreChunksKnown(title)) co_await Synchronize(app, profile, title, std::move(request->Answer));
+    TieToCurrentProfile(app);
     server->ResetPools();
     server->RequestLiveUpdate(true, false);
 }
@@ -148,9 +164,14 @@ CMwRoutine GetTitleInfosFromInternet(CGameCtnApp& app)
 CMwRoutineOf<bool> UpdateDrovaSphereStationInfos(CGameCtnApp& app, std::shared_ptr<SGameStationDesc> station)
 {
     const FServer server = app.Game.MasterServer.Get();
-    if (!server || !server->IsConnected) co_return true; // it goes with a later change
+    const FProfile profile = app.Game.Profile.Get();
+    if (!server || !server->IsConnected) { // it goes with the next sign-in
+        if (profile) profile->EnsureAccountSettings().Logins->Unsent.Stations.push_back(station->StationId);
+        co_return true;
+    }
     const SGameMasterEnd end =
-        co_await Ask(app, server->UpdateDrovaSphereStationInfos(std::move(station)), u"Updating station...");
+        co_await Ask(app, server->UpdateDrovaSphereStationInfos(station), u"Updating station...");
+    if (end && profile) std::erase(profile->EnsureAccountSettings().Logins->Unsent.Stations, station->StationId);
     if (!end && !app.Game.IsServer) co_await ShowMessage(app.BasicDialogs, end.Text);
     co_return bool(end);
 }

@@ -174,6 +174,8 @@ CMwRoutine RunBench(CGameCtnApp& app)
         co_await MeasureReplayList(app, bench.ReplayList);
     else if (!app.BenchLoadingFolderName.empty())
         co_await MeasureLoading(app, app.BenchLoadingFolderName);
-    else if (app.Viewport)
+    else if (app.Viewport) {
         app.Viewport->RemeasureDevice(true);
+        WriteGfxDevicePerfsFile(); // for the first settings of the next configuration
+    }
 }

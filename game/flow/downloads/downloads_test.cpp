@@ -12,6 +12,7 @@
 #include "game/replays/replay_record.h"
 #include "game/titles/packs.h"
 #include "game/titles/title.h"
+#include "hms/lightmap/cache/cache_small.h"
 #include "hms/lightmap/cache/container.h"
 #include "system/archive_nod.h"
 #include "tests/tiny_picture.h"
@@ -23,6 +24,7 @@ struct FlowDownloads : CWebGame {
     FlowDownloads() { App->Game.MasterServer = Client.get(); }
     ~FlowDownloads() override { MapInfoCache().ClearCache(); }
 
+    static constexpr u64 kLightMapKey = 7;
     CMwNodRef<CSystemFid> WriteMap(const char* path, const char16_t* name)
     {
         const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;
@@ -31,6 +33,8 @@ struct FlowDownloads : CWebGame {
         map->MapName = name;
         map->ChallengeParameters = new CGameCtnChallengeParameters;
         map->ChallengeParameters->MapType = u"..\\..\\Config";
+        map->LightMapCacheSmall->Cache = new CHmsLightMapCache;
+        map->LightMapCacheSmall->Cache->Key.ChallengeJointId = kLightMapKey;
         CSystemFid& file = GetUserFile(Widen(path));
         EXPECT_TRUE(CSystemArchiveNod::SaveNodToFid(file, *map));
         file.UnlinkNod();
@@ -243,10 +247,9 @@ TEST_F(FlowDownloads, MapsThatAreHereArePlayedAtOnce)
     EXPECT_FALSE(play.File->Exists());
 
     // What others have computed for it comes along.
-    const CMwNodRef<CGameCtnChallenge> map = LoadNodRefFromFid<CGameCtnChallenge>(GetUserFile(u"Maps\\Here.Map.Kvz"));
     const CMwNodRef<CHmsLightMapCache> lightMap = new CHmsLightMapCache;
     for (const u64 other : { 1, 0 }) {
-        lightMap->Key.ChallengeJointId = map->GetContentHash() + other;
+        lightMap->Key.ChallengeJointId = kLightMapKey + other;
         CHmsLightMapContainerWriter writer;
         writer.AddDescription(*lightMap);
         ASSERT_TRUE(writer.Close(GetUserFile(u"light.zip")));

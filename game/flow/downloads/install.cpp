@@ -95,7 +95,7 @@ void InstallLightMapFile(CGameCtnApp& app, CSystemFid& mapFile, CSystemFid& file
     const auto map = LoadNodRefFromFid<CGameCtnChallenge>(mapFile);
     const auto container = CHmsLightMapContainer::Open(file);
     const auto content = container ? container->LoadDescription<CHmsLightMapCache>() : nullptr;
-    const bool isOfMap = map && content && content->Key.ChallengeJointId == map->GetContentHash();
+    const bool isOfMap = map && content && content->Key.ChallengeJointId == map->GetLightMapInfo().Key;
     if (isOfMap && app.CacheFolder && !CHmsLightMapContainer::Find(*app.CacheFolder, content->Key))
         MoveFileEnsuringFolder(file.GetFullFileName(),
                                app.CacheFolder->GetFullDirName() + CHmsLightMapContainer::MakeFileName(*content));

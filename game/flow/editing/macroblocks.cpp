@@ -40,7 +40,7 @@ FEdit SaveMacroblock(CGameCtnApp& app)
         const CMwNodRef<CSystemFid> file = UserFolders().FindFid(kBlocksFolder, path, true);
         if (!file || !co_await MayOverwrite(dialogs, file, name)) continue;
         const auto former = std::tuple(block->Ident, block->Name, block->PageName);
-        block->Ident = { CMwId(ToUtf8(path)), block->Ident.Collection, CMwId(GetAuthorIdentity(app).Login) };
+        block->Ident = { {}, block->Ident.Collection, CMwId(GetAuthorIdentity(app).Login) };
         block->Name = name;
         block->PageName = ToStoredText(folder);
         std::ranges::replace(block->PageName, '\\', '/');
@@ -49,6 +49,7 @@ FEdit SaveMacroblock(CGameCtnApp& app)
             co_await Tell(app, u"Could not save the macroblock!");
             continue;
         }
+        block->Ident.Id = CMwId(ToUtf8(path)); // files have it from their place
         OfferMacroblock(app, *file);
         break;
     }

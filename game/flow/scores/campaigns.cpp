@@ -144,11 +144,19 @@ CMwRoutine CGameOnlineScores::UpdateCampaign(CMwId id)
 
 // Campaigns and their maps know their scores while a title is loaded.
 
+void CGameOnlineScores::TieToPlayer()
+{
+    if (!CampaignsScoresManager) return;
+    EnsureCampaignPlayerScoresZones();
+    for (const FCampaign& campaign : CollectCampaigns()) LinkCampaignScores(*campaign);
+    RankPlayer();
+}
+
 void CGameOnlineScores::LinkCampaignScores(CGameCtnCampaign& campaign)
 {
     CGamePlayerProfileChunk_GameScores* const own = GetOwnScores();
     campaign.CampaignScores = &CampaignsScoresManager->GetCampaign(campaign.CampaignId);
-    if (own) campaign.CampaignPlayerScores = &own->GetCampaignPlayerScores(campaign.CampaignId);
+    campaign.CampaignPlayerScores = own ? &own->GetCampaignPlayerScores(campaign.CampaignId) : nullptr;
     const CGameLeagueManager* const zones = m_App.Game.Zones.Get();
     const CGameLeague* const world = zones ? zones->FindRootLeague() : nullptr;
     campaign.CampaignScores->Maps.clear();

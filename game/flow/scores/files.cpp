@@ -126,18 +126,12 @@ void CGameOnlineScores::SetUpTitle(const CFastString& title)
 void CGameOnlineScores::RefreshForTitle()
 {
     if (!CampaignsScoresManager) return;
-    if (CGamePlayerProfile* const profile = m_App.Game.Profile.Get()) {
-        SwitchProfileToTitle(m_App, *profile, ToUtf8(CampaignsScoresManager->Name));
-        ApplyProfileSettings(m_App, *profile);
-    }
     LoadSkillScoreComputerScript();
     RefreshCampaigns(m_App);
     PurgeUnusedCampaignScores();
-    EnsureCampaignPlayerScoresZones();
-    for (const auto& campaign : CollectCampaigns()) LinkCampaignScores(*campaign);
+    TieToCurrentProfile(m_App);
     ChallengesScoresRequesterTask.Start(GetChallengesScoresAndPlayerRecordsRequester());
     CampaignScoresCompleterTask.Start(CampaignScoresRequestsCompleter());
-    RefreshChallengeInfos(m_App);
     UpdateOfficialRecordsPeriod(m_App);
 }
 

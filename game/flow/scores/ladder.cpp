@@ -56,7 +56,7 @@ void CGameOnlineScores::StartUpdateLadderScores()
 CMwRoutine CGameOnlineScores::UpdateLadderScores()
 {
     const CMwNodRef<CGameLadderScores> scores = LadderScores;
-    const auto* account = GetOwnAccount();
+    const auto* const account = GetOwnAccount();
     if (!scores || !IsConnected() || !account || account->OnlinePath.empty()) co_return;
     const SGameScoreRequest what = { CurrentGame().MasterServer->LadderScoresTime, kLadderScores,
                                      OnlineSettings.LadderGrace, OnlineSettings.LadderAge, OnlineSettings.LadderRetry };
@@ -64,17 +64,28 @@ CMwRoutine CGameOnlineScores::UpdateLadderScores()
             Downloads, scores.Get(), scores->List,
             { "GetLadderScores", CGameZoneScoresList::EFile::Ladder, what, { account->OnlinePath } }))
         co_return;
-    // The player's own place is known better than by the curve.
-    const CGamePlayerInfo* const player = CurrentGame().LocalPlayer.Get();
-    account = GetOwnAccount();
-    if (player && account && !account->LeagueSteps.empty() && player->Ladder.LadderRank != SPlayerLadderInfo::kUnknown)
-        scores->SetPlayerPoints(account->LeagueSteps[0], player->Ladder.LadderRank, player->Ladder.LadderScore);
     OnLadderRankingsTold();
+}
+
+// In the rankings that are here, whoever has fetched them. What was worked out stays until his points are told anew.
+void CGameOnlineScores::RankPlayer()
+{
+    const CGamePlayerInfo* const player = CurrentGame().LocalPlayer.Get();
+    const auto* const account = GetOwnAccount();
+    const auto* const scores = GetOwnScores();
+    if (!LadderScores || !IsConnected() || !IsOwnTurn() || !player || !account || !scores) return;
+    const SPlayerLadderInfo& ladder = player->Ladder;
+    const bool hasRank = ladder.LadderRank != SPlayerLadderInfo::kUnknown;
+    if (!hasRank && ladder.LadderScore == 0 && scores->LadderRecord) return;
+    // The player's own place is known better than by the curve.
+    if (hasRank && !account->LeagueSteps.empty())
+        LadderScores->SetPlayerPoints(account->LeagueSteps[0], ladder.LadderRank, ladder.LadderScore);
+    UpdateLadderPlayerScores(*LadderScores, false);
 }
 
 void CGameOnlineScores::OnLadderRankingsTold()
 {
-    if (LadderScores) UpdateLadderPlayerScores(*LadderScores, false);
+    RankPlayer();
     SaveLadderScores();
     TellMenus("OnLadderScoresChanged");
 }

@@ -157,8 +157,11 @@ public:
     }
     static constexpr u32 kStallTime = 40000, kLongStep = 200; // ms
 
+    void Call() { m_Next = kCalls; } // the other one, who waits for something here
+    bool IsCalled() const { return m_IsCalled; }
+
 private:
-    enum : char { kGoesOn, kStalls };
+    enum : char { kGoesOn, kStalls, kCalls };
 
     void Step()
     {
@@ -168,17 +171,19 @@ private:
         if (m_Alone != 0) {
             if (--m_Alone == 0) m_IsThere = send(m_Other, &goesOn, 1, MSG_NOSIGNAL) == 1;
         } else if (++m_Frame % kFrames == 0 && m_IsThere)
-            m_IsThere = Exchange(kGoesOn);
+            m_IsThere = Exchange(std::exchange(m_Next, kGoesOn));
     }
     bool Exchange(char byte)
     {
         const bool isThere = send(m_Other, &byte, 1, MSG_NOSIGNAL) == 1 && recv(m_Other, &byte, 1, 0) == 1;
         if (isThere && byte == kStalls) m_Alone = kStallTime / kLongStep;
+        m_IsCalled |= isThere && byte == kCalls;
         return isThere;
     }
 
     const int m_Other;
-    bool m_IsThere = true;
+    bool m_IsThere = true, m_IsCalled = false;
+    char m_Next = kGoesOn;
     u32 m_Frame = 0, m_Alone = 0;
     const CMwNodRef<CMwCmdFastCall> m_Command =
         &CMwCmdBufferCore::s_Instance->GetBuffer(kMomentUpdate).AddFastCall(MwBind<&CPace::Step>(*this));
@@ -255,6 +260,16 @@ struct SCompany : STitleGame {
         PressButton("ButtonSelectAll");
         PressButton("ButtonOk");
     }
+    void MakeServer(CPace& guest) // who waits for it
+    {
+        MakeServer();
+        ASSERT_TRUE(RunUntil([&] { return Game->Network->IsHosting; })) << GetState();
+        guest.Call();
+    }
+    void AwaitCall(const CPace& host)
+    {
+        ASSERT_TRUE(RunUntil([&] { return host.IsCalled(); }, 10000)) << GetState();
+    }
     void JoinServer()
     {
         auto* const servers = FindNamed<CGameControlGridCard>(Game->Menus->FindPage("FrameNetworkLan"), "GridServers");
@@ -268,8 +283,11 @@ struct SCompany : STitleGame {
     }
     void OpenMenu()
     {
-        Press(SDL_SCANCODE_ESCAPE);
-        ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
+        const auto opens = [&] {
+            Press(SDL_SCANCODE_ESCAPE);
+            return RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); }, 300);
+        };
+        ASSERT_TRUE(opens() || opens()) << GetState(); // the first key may only end the loading screen
     }
     void QuitServer()
     {
@@ -308,11 +326,12 @@ struct SCompany : STitleGame {
         BeginLine(line);
         Press(SDL_SCANCODE_RETURN);
     }
-    bool Hears(const CFastString& line)
+    bool Hears(const CFastString& line, u32 frames = 3000)
     {
         CControlBase* const chat = FindControlByName(
             static_cast<CControlContainer*>(static_cast<CMwNod*>(Screen->GetInterfaceRoot())), "LabelChat");
-        return RunUntil([&] { return ToUtf8(static_cast<CControlLabel*>(chat)->Label).find(line) != line.npos; });
+        return RunUntil([&] { return ToUtf8(static_cast<CControlLabel*>(chat)->Label).find(line) != line.npos; },
+                        frames);
     }
     bool ReadsMode(const CFastString& map)
     {
@@ -645,7 +664,7 @@ void HostWatchers(u16 port, int guest)
     game.SaveMaps(u"Duel");
     CPace pace(guest);
     game.OpenTitle();
-    game.MakeServer();
+    game.MakeServer(pace);
     const CGameNetwork& session = *game.Game->Network;
     const auto isWatched = [&] {
         return std::ranges::any_of(session.PlayerInfos, [](const auto& each) { return !each->HasSeat; });
@@ -666,7 +685,7 @@ void FollowLinks(u16 port, int host)
     game.OpenNetwork();
     for (const char* link : { "#qspectate=", "#spectate=" }) {
         SCOPED_TRACE(link);
-        if (link == std::string("#qspectate=")) game.Frames(300); // until there is a server
+        game.AwaitCall(pace); // there is a server
         const auto open = [&] { return game.Game->Links->SetCmdLineUrl(link + Format("127.0.0.1::%u", port)); };
         ASSERT_TRUE(open());
         game.Frames(5);
@@ -710,14 +729,14 @@ void HostOnline(u16 port, int guest, const CRsaKey& masterKey)
 {
     SOnlineCompany game(u"Ann", port, masterKey);
     game.SaveMaps(u"Duel");
-    const CPace pace(guest);
+    CPace pace(guest);
     game.OpenNetwork();
     ASSERT_TRUE(game.Launch()) << game.GetState();
     game.PressButton("CardMultiplayer");
     ASSERT_TRUE(game.RunUntil([&] { return game.Accept(), game.GetPage() == "FrameInternetLeague"; }));
-    game.MakeServer();
+    game.MakeServer(pace);
     ASSERT_TRUE(game.Plays("bob")) << game.GetState();
-    game.Frames(500); // the first key only ends the loading screen
+    ASSERT_TRUE(game.Hears("I like it")) << game.GetState();
     game.QuitServer();
     game.Own.Server.TakeNames();
     ASSERT_TRUE(game.Quit()) << game.GetState();
@@ -732,19 +751,16 @@ void JoinOnline(u16 port, int host, const CRsaKey& masterKey)
     game.Own.Server.Answers["Find"] =
         Format("<c><n>1</n><i><i><lo>ann</lo><r>1</r><p>127.0.0.1</p><q>%u</q><ti>Racing</ti></i></i></c>", port);
     game.OpenNetwork();
-    game.Frames(1000); // until there is a server
+    game.AwaitCall(pace);
     ASSERT_TRUE(game.Game->Links->SetCmdLineUrl("#qjoin=ann"));
     ASSERT_TRUE(game.Plays("ann")) << game.GetState();
     game.Own.Server.Answers["AddFavourite"] = "<c/>";
     game.Own.Server.TakeAsked();
-    const auto opensMenu = [&] { // the first key only ends the loading screen
-        game.Press(SDL_SCANCODE_ESCAPE);
-        return bool(game.Game->Menus->Dialogs->GetCurrentFrame());
-    };
-    ASSERT_TRUE(game.RunUntil(opensMenu, 5)) << game.GetState();
+    game.OpenMenu();
     game.Game->Menus->RunAction("DialogInGameMenu_SwitchFavourite");
     const auto& server = static_cast<const CGameCtnNetwork&>(*game.Game->Network).GetCtnServerInfo();
-    EXPECT_TRUE(game.RunUntil([&] { return server.IsFavourite; }, 300)) << game.GetState();
+    EXPECT_TRUE(game.RunUntil([&] { return server.IsFavourite; })) << game.GetState();
+    game.Say("I like it");
     const auto asked = game.Own.Server.TakeAsked();
     ASSERT_EQ(asked.size(), 1u);
     EXPECT_NE(asked[0].Body.find("<name>AddFavourite</name><params><l>ann</l>"), std::string::npos) << asked[0].Body;
@@ -960,13 +976,10 @@ struct SMaker : SCompany {
         for (const CFastString& each : seen) text += each + ", ";
         return text;
     }
-    // From the menu of the game, whose first key may only end the loading screen.
+    // From the menu of the game.
     void Keep(const char* action, const char* answer)
     {
-        const auto opensMenu = [&] {
-            return Press(SDL_SCANCODE_ESCAPE), bool(Game->Menus->Dialogs->GetCurrentFrame());
-        };
-        ASSERT_TRUE(RunUntil(opensMenu, 5)) << GetState();
+        OpenMenu();
         Game->Menus->RunAction(action);
         const auto isDone = [&] {
             if (GetDialog() == "FrameDialogSaveAs") {
@@ -1015,6 +1028,22 @@ struct SMaker : SCompany {
         Press(SDL_SCANCODE_ESCAPE);
         EXPECT_TRUE(RunUntil([&] { return !Game->ClipViewer && Game->Menus->Menus->IsDisplayed; })) << GetState();
     }
+    void BuildOnKept()
+    {
+        Game->Menus->CurrentPage = EMenuPage::Editors;
+        Game->Menus->SelectedChallengeInfo = MapInfoCache().FindByStrippedName(u"Bay");
+        Choose(EMenuResult::PlayMap);
+        ASSERT_TRUE(RunUntil([&] { return Game->Editor && See().ends_with(kBay); })) << See() << GetState();
+        for (const char16_t* const name : { u"Cup 1", u"Cup 2" }) ASSERT_TRUE(SaveMap(name)) << GetState();
+        static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod()).Press(EMapAction::Menu);
+        for (const char16_t* const name : { u"Cup 1", u"Cup 2" }) {
+            ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
+            PlayMap(MapInfoCache().FindByStrippedName(name));
+            EXPECT_TRUE(RunUntil([&] { return IsOn(ToUtf8(name)) && See().ends_with(kBay); })) << See() << GetState();
+            Frames(20);
+            Press(SDL_SCANCODE_ESCAPE);
+        }
+    }
 };
 
 // A stone, and a gate that moves. The texture lies beside each of them.
@@ -1033,7 +1062,7 @@ void HostMaker(u16 port, int guest)
         ASSERT_EQ(importer.Run({ "Object", ("Moon/" + name + ".fbx").c_str() }), 0) << importer.Output;
     }
     SMaker game(u"Ann", port, 2);
-    const CPace pace(guest);
+    CPace pace(guest);
     for (const char* const folder : { "Blocks", "WorkBlocks" })
         copy(importer.Folder.Host / "home/DrovaSphere" / folder, game.Environment.Files.Disk.Host / "user" / folder,
              std::filesystem::copy_options::recursive);
@@ -1046,8 +1075,9 @@ void HostMaker(u16 port, int guest)
     game.SaveWorld(u"Bay", { "Lamp", "Moon\\Stone.ObjectInfo.kvz", "Moon\\Yard\\Gate.ObjectInfo.kvz" }, "Hut", 24);
     game.SaveWorld(u"Oasis", { "Moon\\Stone.ObjectInfo.kvz" }, "Shed", 27);
     game.EnterTitle();
-    game.MakeServer();
+    game.MakeServer(pace);
     game.PlayWorlds();
+    game.Say("Seen");
     ASSERT_TRUE(game.RunUntil([&] { return game.Game->Network->PlayerInfos.size() == 1; }, 10000)) << game.GetState();
     game.QuitServer();
 }
@@ -1062,7 +1092,7 @@ void JoinMaker(u16 port, int host)
         return game.Game->GlobalCatalog->FindArticle(game.Environment.Ident(CMwId(name)));
     };
     const CMwNodRef<CGameCtnArticle> lamp = find("Lamp"), hut = find("Hut");
-    game.Frames(300); // until there is a server
+    game.AwaitCall(pace);
     const CFastString link = Format("#qjoin=127.0.0.2::%u", port);
     ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(link));
     const CMwNodRef<CGameMenu>& dialogs = game.Game->BasicDialogs->Dialogs;
@@ -1075,16 +1105,20 @@ void JoinMaker(u16 port, int host)
     game.ComeBack();
     ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(link));
     game.PlayWorlds(true);
-    game.Frames(300);
+    EXPECT_TRUE(game.Hears("Seen", 10000)) << game.GetState();
     game.Game->Network->Client->Disconnect();
     game.ComeBack();
     EXPECT_TRUE(find("Lamp") == lamp && find("Hut") == hut && !find("Shed"));
     ASSERT_TRUE(game.Quit()) << game.GetState();
     for (auto* const mode : { &game.Title->SoloModeFid, &game.Title->NetModeFid, &game.Title->SplitScreenModeFid })
-        mode->Fid = nullptr; // of the last program
+        mode->Fid = nullptr;                                                                // of the last program
+    std::filesystem::remove(game.Environment.Files.Disk.Host / "user/Config/checksum.txt"); // as if it had been killed
+    game.Config->FileTransferMaxCacheSize = 1; // and the next one makes room
+    game.Config->FileTransferOption = false;
     game.OpenProgram();
     ASSERT_TRUE(game.Launch()) << game.GetState();
     game.OpenKept();
+    game.BuildOnKept();
 }
 
 // Its lamp looks the same from outside, but has another mesh in each version. So do its sign and its song.
@@ -1129,12 +1163,13 @@ struct SVersionOfTitle : SMaker {
 void HostVersion(u16 port, int guest, u8 place, u32 version)
 {
     SVersionOfTitle game(u"Ann", port, place, version);
-    const CPace pace(guest);
+    CPace pace(guest);
     game.EnterTitle();
     game.SaveWorld(u"Bay", { "Lamp" }, "Tower", game.kSign, game.kSong);
-    game.MakeServer();
+    game.MakeServer(pace);
     for (int visit = 0; visit < 2; ++visit) {
         game.Sees(version);
+        game.Say(Format("Seen %d", visit));
         const CGameNetwork& session = *game.Game->Network;
         ASSERT_TRUE(game.RunUntil([&] { return session.PlayerInfos.size() == 1; }, 10000)) << game.GetState();
     }
@@ -1148,7 +1183,7 @@ void JoinVersion(u16 port, int host, u8 place, u32 version, u32 hosted)
     const CPace pace(host);
     game.EnterTitle();
     game.SaveWorld(u"Home", { "Lamp" }, "Tower", game.kSign, game.kSong);
-    game.Frames(300); // until there is a server
+    game.AwaitCall(pace);
     const CFastString link = Format("#qjoin=127.0.0.%u::%u", place, port);
     ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(link));
     game.Sees(hosted);
@@ -1159,7 +1194,7 @@ void JoinVersion(u16 port, int host, u8 place, u32 version, u32 hosted)
         return isOfTitle && content->GetFid() && packs.IsInCacheFolder(*content);
     };
     EXPECT_EQ(std::ranges::count_if(packs.PackDescs, isFetched), version == hosted ? 0 : 4); // the item's file is equal
-    game.Frames(300);
+    EXPECT_TRUE(game.Hears("Seen 0", 10000)) << game.GetState();
     game.Game->Network->Client->Disconnect();
     game.ComeBack();
     for (const auto& file :
@@ -1168,6 +1203,7 @@ void JoinVersion(u16 port, int host, u8 place, u32 version, u32 hosted)
     game.SeesAlone(u"Home", game.GetAll(version, version));
     ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(link));
     game.Sees(hosted);
+    EXPECT_TRUE(game.Hears("Seen 1", 10000)) << game.GetState();
     game.Keep("DialogInGameMenuAdvanced_OnSaveChallenge", "Map downloaded");
     game.Game->Network->Client->Disconnect();
     game.ComeBack();
@@ -1232,8 +1268,11 @@ struct SPlayer : SCompany {
 void HostPlayers(u16 port, const SPlayer::FProfile& profile, int first, int second)
 {
     SPlayer game(port, profile);
-    const CPace pace(first), otherPace(second);
+    const CPace pace(first);
+    CPace last(second);
     game.MakeServer();
+    ASSERT_TRUE(game.IsPlayedBy(2)) << game.GetState();
+    last.Call();
     game.Reads("Bay: Player 1/1, Player 2/1, Player 3/1, ");
     game.Say("All there");
     ASSERT_TRUE(game.IsPlayedBy(2)) << game.GetState();
@@ -1250,7 +1289,7 @@ void JoinPlayers(u16 port, const SPlayer::FProfile& profile, int host, bool isLa
 {
     SPlayer game(port, profile);
     const CPace pace(host);
-    if (isLast) game.Frames(500);
+    if (isLast) game.AwaitCall(pace);
     game.JoinServer();
     game.Reads("Player 3/1, ");
     EXPECT_TRUE(game.Hears("All there")) << game.GetState();
@@ -1262,7 +1301,6 @@ void JoinPlayers(u16 port, const SPlayer::FProfile& profile, int host, bool isLa
         game.JoinServer();
         ASSERT_TRUE(game.IsPlayedBy(3)) << game.GetState();
         game.Frames(100);
-        game.Press(SDL_SCANCODE_ESCAPE); // ends the loading screen
         game.OpenMenu();
         game.Game->Menus->Answer(kInGameVoteNextMap);
         ASSERT_TRUE(game.RunUntil([&] { return game.GetDialog() == "FrameAskYesNo"; }, 300)) << game.GetState();
@@ -1312,7 +1350,8 @@ void HostMemory(u16 port, int first, int second)
 {
     SCompany game(u"Ann", port, new CRuledCore);
     game.SaveMaps(u"Duel");
-    const CPace pace(first), otherPace(second);
+    const CPace pace(first);
+    CPace last(second);
     game.OpenTitle();
     const auto& disk = game.Environment.Files.Disk;
     disk.Write("user/Scripts/Modes/Show.Script.txt", kMemory);
@@ -1325,6 +1364,8 @@ void HostMemory(u16 port, int first, int second)
     UserFolders().Refresh(kScriptsFolder);
     CMwCmdBufferCore::s_Instance->InitSimulationSchedule(kTwentyDays - 10000); // her program has run for as long
     game.MakeServer();
+    ASSERT_TRUE(game.IsPlayedBy(2)) << game.GetState();
+    last.Call();
     game.Reads("Hello all");
     game.Reads("Bay: Ann1 Bob2 Cid3 behind Cid");
     game.Reads("Bay: Ann1 -2 Cid3 behind Cid");
@@ -1351,7 +1392,7 @@ void JoinMemory(u16 port, int host, bool isCid)
     SCompany game(isCid ? u"Cid" : u"Bob", port, new CRuledCore);
     const CPace pace(host);
     game.OpenTitle();
-    if (isCid) game.Frames(500);
+    if (isCid) game.AwaitCall(pace);
     game.JoinServer();
     game.Reads("Hello all");
     game.Reads("Bay: Ann1 Bob2 Cid3 behind Cid");

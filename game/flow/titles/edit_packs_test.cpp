@@ -484,6 +484,18 @@ TEST_F(PackEditor, PacksWhatMapsAndPagesNeed)
     WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Maps"));
     EXPECT_EQ(Create(), "Pack successfully registered");
     EXPECT_EQ(List(u"Packs\\Maps.Pack.Kvz"), "Blocks\\Hut.Block.Kvz Blocks\\Lamp.ObjectInfo.Kvz Maps\\A.Map.Kvz ");
+
+    // What a map has from a server is nowhere among his files.
+    map->AnchoredObjects[0]->Identifier.Id = CMwId("Lantern");
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Maps\\B.Map.Kvz"), *map));
+    AddFile(u"Maps\\", u"B.Map.Kvz");
+    const auto isWarned = [&] {
+        Step();
+        return Member<CFastStringInt>(GetEditor(), "Contents_IncludedContents").find(u"Warning") !=
+               CFastStringInt::npos;
+    };
+    FramesUntil(isWarned);
+    EXPECT_TRUE(isWarned());
 }
 
 // He writes its descriptor by hand, too, and tidies up while the editor is open.

@@ -294,7 +294,7 @@ CMwRoutine UnloadAndTeardownDrovaTitle(CGameDrovaSphere& app, bool scansMedia)
     }
     app.Scores->ReleaseTitle();
     for (const auto& profile : app.PlayerProfiles) profile->BindTitle({});
-    if (CGamePlayerProfile* const profile = app.Game.Profile.Get()) ApplyProfileSettings(app, *profile);
+    TieToCurrentProfile(app);
     if (server) server->Title.clear();
 }
 

@@ -1,18 +1,24 @@
 // Several players at one computer, from the menus to their results.
 #include "game/application/flow.h"
 #include "game/application/maps/load.h"
+#include "game/application/maps/running_map.h"
 #include "game/application/maps/save.h"
 #include "game/application/online_scores.h"
 #include "game/application/profiles/profiles.h"
+#include "game/map/document/challenge.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/play_actions.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_scores.h"
+#include "game/scores/player_scores.h"
 #include "game/scores/scores.h"
+#include "game/user_folders.h"
 #include "input/bindings_config.h"
 #include "input/device.h"
 #include "input/keys.h"
+#include "script/traits/containers.h"
+#include "system/archive_nod.h"
 #include "tests/full_disk.h"
 #include "tests/pad.h"
 #include "tests/short_race.h"
@@ -367,6 +373,34 @@ TEST_F(LocalPlayers, WhoSitsHereHasTheFirstSeat)
     EXPECT_EQ(race.Players[1]->GetUser()->Name, u"Bob");
 }
 
+// What scripts keep with the player for a map is that of who drives there.
+TEST_F(LocalPlayers, KeepTheirOwnVariablesOfAMap)
+{
+    PlayHotSeat(0);
+    for (const auto& [name, player] : { std::pair("Ann", Ann), { "Bob", Bob } }) {
+        BeginTurn(name);
+        CGameCtnChallenge& map = *Game->GetChallenge();
+        EXPECT_EQ(map.GetScriptTraits()->Persistent,
+                  &GetPlayerVariables(player.Get())->GetContainer(map.Identifier.Id.GetText()))
+            << name;
+    }
+}
+
+// Before he hears of his medal it is in his file: the program may crash a moment later.
+TEST_F(LocalPlayers, KeepWhatTheyHaveReached)
+{
+    PlayMap(Oasis);
+    ASSERT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Playground); })) << GetState();
+    Frames(5);
+    Key(SDL_SCANCODE_UP, true);
+    ASSERT_TRUE(RunUntil([&] { return GetRecord(*Ann) != kNoScore; })) << GetState();
+    Key(SDL_SCANCODE_UP, false);
+    const auto saved = LoadNodRefFromFid<CGamePlayerProfile>(*UserFolders().FindFid(kConfigFolder, u"ann.Profile.Kvz"));
+    ASSERT_TRUE(saved);
+    saved->BindTitle(Title->GetTitleId());
+    EXPECT_EQ(GetRecord(*saved), GetRecord(*Ann));
+}
+
 // Official results are those of who has signed in, whoever drives.
 TEST_F(LocalPlayers, WinNoMedalsForEachOther)
 {
@@ -392,6 +426,27 @@ TEST_F(LocalPlayers, WinNoMedalsForEachOther)
     EXPECT_EQ(Oasis->Medal, EMedal::None);
     const SGamePlayerMapScore* const record = FindRecord(*Ann, *Oasis);
     EXPECT_TRUE(!record || record->Medal == 0);
+    Close();
+    Account = nullptr;
+}
+
+// Rankings may be here already, for somebody else has asked for them.
+TEST_F(LocalPlayers, AreRankedByTheirOwnPoints)
+{
+    SAccount account(u"ann");
+    Account = &account;
+    account.Server.Answers["GetOnlineProfile"] = "<c><nn>Ann</nn><z>World|Europe|France</z></c>";
+    account.Server.Answers["LiveUpdate"] =
+        "<c><pl><i><l>ann</l><n>Ann</n><z>World|Europe|France</z><r>7</r><v>1500</v></i></pl></c>";
+    Start(u"Ann");
+    EXPECT_TRUE(RunUntil([&] {
+        const auto& record = Ann->GameScores->LadderRecord;
+        const CGameHighScore* const france = record ? record->FindZone(u"World|Europe|France") : nullptr;
+        return france && france->Score == u"1500.00";
+    }));
+    EXPECT_EQ(Game->Game.LocalPlayer->Ladder.LadderRank, 7u);
+    SelectProfile(*Game, *CreatePlayerProfile(*Game, u"Bob"));
+    EXPECT_EQ(Game->Game.LocalPlayer->Ladder.LadderRank, SPlayerLadderInfo::kUnknown);
     Close();
     Account = nullptr;
 }

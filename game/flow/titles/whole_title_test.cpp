@@ -61,23 +61,6 @@ public:
 struct WholeTitle : testing::Test, STitleGame {
     WholeTitle() : STitleGame(new CRacingCore) {}
 
-    // In the editor; over a former one, if need be.
-    bool SaveMap(const char16_t* name)
-    {
-        auto& editor = static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod());
-        editor.Press(EMapAction::SaveChallenge);
-        const bool isSaved = RunUntil([&] {
-            const CFastString dialog = GetDialog();
-            Game->BasicDialogs->String = name;
-            if (!dialog.empty())
-                Answer(Game->BasicDialogs->Dialogs, dialog == "FrameMessage"    ? "ButtonOk"
-                                                    : dialog == "FrameAskYesNo" ? "ButtonYes"
-                                                                                : "ButtonSave");
-            return !Game->GetChallenge()->IsModified && editor.GetStatus() == EEditorStatus::Running;
-        });
-        Frames(10);
-        return isSaved;
-    }
     bool LeaveEditor()
     {
         static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod()).Press(EMapAction::Menu);

@@ -130,7 +130,7 @@ TEST_F(Plugins, ComeFromWhereNobodyElseCanChangeThem)
         EXPECT_EQ(BarFrame->GetChilds().size(), isLoaded) << host;
     }
     Url.clear();
-    Overlay->Shutdown();
+    Frames(); // nobody names it any more
     EXPECT_TRUE(BarFrame->GetChilds().empty());
 }
 

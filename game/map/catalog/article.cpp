@@ -76,7 +76,7 @@ CMwNodRef<CGameCtnArticle> CGameCtnArticle::CreateFromFid(CSystemFid& fid, const
     SGameCtnCollectorDesc desc;
     if (!ReadHeaderChunk(fid, 0x0301A003, desc)) desc = {};
     if (ident) desc.Ident = *ident;
-    if (!desc.Ident.Id.IsAssigned()) DeriveIdentFromFid(fid, desc.Ident);
+    if (!ident || !ident->Id.IsAssigned()) DeriveIdentFromFid(fid, desc.Ident);
     const CMwNodRef<CGameCtnArticle> article = CreateFromIdent(&fid, desc.Ident, desc.PageName);
     article->Name = desc.Name;
     article->Desc = std::move(desc);
@@ -286,7 +286,7 @@ CMwNodRef<CFuncEnum> CGameCtnArticle::CreateIconEnum(u32 skinIndex, bool preferO
     const CMwNodRef<CPlugBitmap> bitmap = isOwn ? BitmapIcon : GetSkinIconBitmap(skinIndex);
     const CMwNodRef<CFuncEnum> icons = new CFuncEnum;
     icons->SetWantedCount(6);
-    if (bitmap->Atlas && IconId.IsAssigned()) icons->Id = IconId;
+    if (bitmap->Atlas) icons->Id = icons->DefaultSpriteName = IconId;
     icons->Values[0] = bitmap.Get();
     return icons;
 }

@@ -1,8 +1,15 @@
 #include "game/map/catalog/article.h"
 
 #include "core/log.h"
+#include "function/enum.h"
 #include "game/map/object_info.h"
 #include "hms/item.h"
+#include "plug/file/bitmap.h"
+#include "plug/file/bitmap_atlas.h"
+#include "plug/file/file_img.h"
+#include "plug/geometry/sprite_tree.h"
+#include "plug/geometry/tree.h"
+#include "plug/geometry/visuals/visual.h"
 #include "plug/skin/game_skin.h"
 #include "scene/objects/mobil.h"
 #include "system/packs/pack_manager.h"
@@ -194,4 +201,25 @@ TEST(ObjectInfo, OldFilesShowTheModelOfTheirMobil)
     ASSERT_TRUE(item);
     ASSERT_TRUE(item->VisModelStatic);
     EXPECT_EQ(item->VisModelStatic->Fid, getFid(u"Rock.Solid.kvz"));
+}
+
+TEST(Article, ShowsItsOwnPictureOfASheet)
+{
+    const CMwNodRef<CGameCtnArticle> article = new CGameCtnArticle;
+    const CMwNodRef<CPlugBitmap> sheet = new CPlugBitmap;
+    const CMwNodRef<CPlugFileImg> image = new CPlugFileImg;
+    image->SetPixels({ EPlugImgFormat::Bgra, 4, 8, 4 }, std::vector<u8>(8 * 4 * 4));
+    sheet->SetImage(image);
+    sheet->Atlas = new CPlugBitmapAtlas;
+    sheet->Atlas->Sprites = { { CMwId("Wide"), {}, 0, 0, 4, 1 }, { CMwId("Tall"), {}, 6, 0, 2, 4 } };
+    std::vector<float> widths;
+    for (const char* const name : { "Wide", "Tall" }) {
+        article->SetBitmapIcon(sheet.Get(), CMwId(name));
+        CMwNodRef<CPlugTree> quad;
+        ASSERT_TRUE(
+            article->CreateIconEnum(CGameCtnArticle::kNoSkin, true)->CreateValueQuad(&quad, 0, { .Size = { 2, 2 } }));
+        quad->Visual->ComputeBBox();
+        widths.push_back(quad->Visual->GetBBox().HalfDiag.x);
+    }
+    EXPECT_NE(widths[0], widths[1]);
 }

@@ -185,8 +185,9 @@ void CGameCtnDecoration::PushLoadParameters()
             DecoMood->Remapping->ApplyToFolderObject(LoadParameters, DecoMood->RemapFolder.Get());
     }
     set("PlugSolidPackBrotherShaders", 1);
-    if (const CHmsLightMap* const lightMap = DecoMood ? DecoMood->HmsLightMap.GetOrLoad() : nullptr)
-        CHmsLightMap::ApplyDisplayLoadParameters(LoadParameters, lightMap->MapKey);
+    // The map that is being opened has a key, though nobody knows it before its blocks are there.
+    if (DecoMood && DecoMood->HmsLightMap.GetOrLoad())
+        CHmsLightMap::ApplyDisplayLoadParameters(LoadParameters, { .ChallengeJointId = ~0ull });
     m_PushedParameters.emplace(LoadParameters);
 }
 

@@ -10,6 +10,7 @@
 #include "plug/skin/game_skin.h"
 #include "plug/sound/sound_multi.h"
 #include "scene/environment/mgr_weather.h"
+#include "system/config/config_display.h"
 #include "system/packs/pack_manager.h"
 #include "tests/fixtures.h"
 #include "tests/installation.h"
@@ -363,4 +364,17 @@ TEST_F(CurrentDecoration, IsFoundInTheCatalogue)
     CGameCtnArticle::PurgeAll();
     EXPECT_FALSE(CGameCtnDecoration::GetCurrent());
     EXPECT_TRUE(CSystemFidParameters::GetCurrent().IsDefault());
+}
+
+TEST_F(CurrentDecoration, LoadsTheFirstMapForItsLightMap)
+{
+    CSystemConfigDisplay display;
+    display.LightMapQuality = 1;
+    CHmsLightMap::s_Display = &display;
+    const CMwNodRef<CGameCtnDecoration> decoration = NewDecoration(u"Day.Scene3d.kvz");
+    decoration->DecoMood->HmsLightMap.Nod = new CHmsLightMap;
+    decoration->Activate();
+    EXPECT_FALSE(decoration->LoadParameters.GetIdParamValue(CMwId("Skip_PreLightGen")));
+    decoration->Reset();
+    CHmsLightMap::s_Display = nullptr;
 }

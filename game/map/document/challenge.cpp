@@ -28,6 +28,7 @@
 #include "system/config/config.h"
 #include "system/engine.h"
 #include "system/packs/data.h"
+#include "system/packs/map_contents.h"
 #include "system/packs/pack_manager.h"
 #include "system/paths.h"
 #include "system/read_header_chunk.h"
@@ -295,6 +296,12 @@ void CGameCtnChallenge::OnCreate()
     NeedUnlock = false;
 }
 
+void CGameCtnChallenge::Archive(CClassicArchive& archive)
+{
+    CMadeWith::Archive(archive, MadeWith);
+    CMwNod::Archive(archive);
+}
+
 void CGameCtnChallenge::OnArchiveRead()
 {
     m_Source = Fid;
@@ -482,6 +489,7 @@ CMwNodRef<CGameCtnChallenge> CGameCtnChallenge::CloneWithoutMedia()
 {
     const CMwNodRef<CGameCtnChallenge> clone = CloneNodViaArchive(*this);
     if (!clone) return nullptr;
+    clone->MadeWith = MadeWith;
     clone->ModPackDesc = clone->CustomMusicPackDesc = {};
     clone->ThumbnailJpeg.clear();
     clone->ClipIntro = clone->ClipPodium = {};
@@ -568,10 +576,7 @@ CGameCtnChallenge::SLightMapInfo CGameCtnChallenge::GetLightMapInfo()
     const bool isAsLoaded = !Collection || !Decoration; // nobody can have changed it
     const u64 storedKey = cache ? cache->Key.ChallengeJointId : m_Stored.LightMapKey;
     const u64 key = isAsLoaded ? storedKey : GetContentHash();
-    if (!cache) return { key };
-    if (cache->Key.ChallengeJointId == key) return { key, cache->Version };
-    LightMapCacheSmall->Clear();
-    return { key };
+    return { key, cache && storedKey == key ? cache->Version : 0 };
 }
 
 bool CGameCtnChallenge::CanComputeLightMap() const

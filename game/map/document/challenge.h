@@ -55,6 +55,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     CGameCtnChallenge();
     ~CGameCtnChallenge() override;
     void OnCreate() override;
+    void Archive(CClassicArchive& archive) override;
     void OnArchiveRead() override;
     CMwId* GetIdPtr() override { return &Identifier.Id; }
     SScriptTraitsSet* GetScriptTraits() override { return m_ScriptTraits.get(); }
@@ -125,6 +126,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     CSystemPackDesc* GetModPack(const SGameCtnMapOverrides& overrides) const;
     CSystemPackDesc* GetMusicPack(const SGameCtnMapOverrides& overrides) const;
     using FPacks = std::vector<CMwNodRef<CSystemPackDesc>>;
+    FPacks MadeWith; // by others, as it was when its file was written: where the player has other things of these names
     FPacks CollectPacks(const SGameCtnMapOverrides& overrides = {}) const;
     struct SDependencies {
         FPacks Packs;
@@ -149,7 +151,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
         u64 Key = 0;
         u32 Version = 0; // 0: none in the file
     };
-    SLightMapInfo GetLightMapInfo(); // drops those in the file when the map has changed since
+    SLightMapInfo GetLightMapInfo(); // none in the file once the map has changed since
     bool CanComputeLightMap() const;
     std::optional<EHmsLightMapQuality> GetLightMapQuality() const;
 

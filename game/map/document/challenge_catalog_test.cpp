@@ -15,6 +15,7 @@
 #include "system/packs/pack_manager.h"
 #include "tests/installation.h"
 #include "tests/played_clip.h"
+#include "tests/test_classes.h"
 #include "tests/write_zip.h"
 
 #include <filesystem>
@@ -136,6 +137,25 @@ TEST_F(MapAndCatalogue, DependenciesAreListedOnce)
     EXPECT_EQ(map->CollectDependencies().Files.size(), 1u);
 }
 
+// An item of somebody else may name any file, up to the user's folder and down again. Guests get what is listed.
+TEST_F(MapAndCatalogue, ItemsBringNothingThatIsTheUsersAlone)
+{
+    const CMwNodRef<CTestFamily> bench(new CTestFamily);
+    for (const char16_t* const name : { u"Blocks\\Near", u"Config\\Key", u"Maps\\Old", u"WorkBlocks\\Far", u"Key" }) {
+        const auto& part = bench->Children.emplace_back(new CTestFamily);
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":user:\\" + CFastStringInt(name) + u".Test.Kvz", *part));
+    }
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":user:\\Blocks\\Bench.Test.Kvz", *bench));
+    const CMwNodRef<CGameCtnArticle> article = new CGameCtnArticle;
+    article->Ident = Ident("Bench");
+    article->CollectorFid = Files->GetFidByPath(u":user:\\Blocks\\Bench.Test.Kvz");
+    Chapter->AddArticleSorted(*article);
+    const auto map = NewMap({ "Bench" });
+    std::string names;
+    for (const auto& file : map->CollectDependencies().Files) names += ToUtf8(file->FileName) + ' ';
+    EXPECT_EQ(names, "Bench.Test.Kvz Near.Test.Kvz Far.Test.Kvz ");
+}
+
 // Its author has them in his own folder, and may get the map back.
 TEST_F(MapAndCatalogue, SignsMayComeWithAPack)
 {
@@ -187,6 +207,28 @@ TEST_F(MapAndCatalogue, SignsMayComeWithAPack)
     user.Browse(true);
     packs.GetPackDescForFid(*user.GetFidByPath(u"Skins\\Ad.txt"));
     EXPECT_TRUE(load());
+}
+
+// Also in a macroblock, say, which nobody reads as a map; and in copies.
+TEST_F(MapAndCatalogue, SignsThatAreDrawnAnewAreEverywhere)
+{
+    CreateUserFolders();
+    CSystemPackManager& packs = *CSystemPackManager::s_Instance;
+    packs.SetStdFolders(UserFolders());
+    CSystemFids& user = *Files->GetUserFolder();
+    Files.Disk.Write("user/Skins/Ad.txt", "ad");
+    user.Browse(true);
+    CMwNodRef<CGameCtnBlockSkin> sign = new CGameCtnBlockSkin;
+    sign->PackDesc = &packs.GetPackDescForFid(*user.GetFidByPath(u"Skins\\Ad.txt"));
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Blocks\\Sign.kvz", *sign, &user));
+    Files.Disk.Write("user/Skins/Ad.txt", "another ad");
+    EXPECT_EQ(CloneNodViaArchive(*sign)->PackDesc, sign->PackDesc);
+    sign->Fid->UnlinkNod();
+    sign = nullptr;
+    packs.ClearPackDescs();
+    sign = LoadNodRefFromFid<CGameCtnBlockSkin>(*user.GetFidByPath(u"Blocks\\Sign.kvz"));
+    ASSERT_TRUE(sign && sign->PackDesc);
+    EXPECT_TRUE(sign->PackDesc->GetFid());
 }
 
 TEST_F(MapAndCatalogue, SignsOfAnExchangedPackAreTheNewOnes)

@@ -192,12 +192,12 @@ void ArchiveFormerMapAnimations(CGameCtnChallenge& map, CClassicArchive& archive
 void ArchiveMapLightMaps(CGameCtnChallenge& map, CClassicArchive& archive)
 {
     SHmsLightMapCacheSmall& cache = *map.LightMapCacheSmall;
-    if (archive.IsWriting && !cache.IsEmpty())
-        if (const u64 hash = map.GetContentHash(); hash != 0 && hash != cache.Cache->Key.ChallengeJointId)
-            cache.Clear(); // of a former state of the map
+    const u64 hash = archive.IsWriting && !cache.IsEmpty() ? map.GetContentHash() : 0;
+    const bool isOfFormerState = hash != 0 && hash != cache.Cache->Key.ChallengeJointId; // which may come back
+    SHmsLightMapCacheSmall none;
     bool isThere = true;
     DoFields(archive, isThere);
-    if (isThere) cache.Archive(archive);
+    if (isThere) (isOfFormerState ? none : cache).Archive(archive);
 }
 
 // Tells whether somebody has changed the password by hand: so that this takes some effort, the map goes into it too.

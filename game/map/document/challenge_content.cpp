@@ -1,5 +1,6 @@
 // What stands on a map, as its document knows it.
 #include "core/archive_fields.h"
+#include "core/log.h"
 #include "core/radix_sort.h"
 #include "game/current_game.h"
 #include "game/map/blocks/anchored_object.h"
@@ -10,7 +11,9 @@
 #include "game/map/document/challenge.h"
 #include "game/map/object_files.h"
 #include "game/map/terrain/genealogy.h"
+#include "platform/files.h"
 #include "system/engine.h"
+#include "system/packs/sharing.h"
 
 #include <algorithm>
 #include <unordered_set>
@@ -217,8 +220,14 @@ CGameCtnChallenge::SDependencies CGameCtnChallenge::CollectDependencies(const SG
         if (isItem || isOfUser) add(file);
         if (!isOfUser) return;
         std::vector<CFastStringInt> missing;
-        for (const auto& needed : CollectFilesOfModel(file, &missing))
-            if (isShared(*needed)) add(*needed);
+        for (const auto& needed : CollectFilesOfModel(file, &missing)) {
+            if (!isShared(*needed)) continue;
+            if (IsOfMapItems(*needed) || GetSharing(*needed) >= ESharing::WithItems)
+                add(*needed);
+            else
+                Log("Kept from others, though \"" + ToUtf8(file.FileName) + "\" names it: \"" +
+                    HostPath(needed->GetFullFileName()) + '"');
+        }
     };
     for (const auto& item : AnchoredObjects) addModel(item->Identifier, true);
     for (const auto& block : Blocks) addModel(block->Identifier, false);

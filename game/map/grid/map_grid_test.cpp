@@ -3,6 +3,8 @@
 #include "core/log.h"
 #include "game/map/decoration/decoration.h"
 #include "game/map/object_info.h"
+#include "hms/lightmap/cache/cache.h"
+#include "hms/lightmap/cache/cache_small.h"
 #include "plug/geometry/solid.h"
 #include "plug/geometry/tree.h"
 #include "tests/fixtures.h"
@@ -265,4 +267,20 @@ TEST_F(MapGrid, HidesWhatANewBlockWouldStandOn)
     EXPECT_FALSE(ground.Mobil->GetIsVisible() || below.Mobil->GetIsVisible());
     grid.ShowHiddenBlocks();
     EXPECT_TRUE(ground.Mobil->GetIsVisible() && below.Mobil->GetIsVisible());
+}
+
+// Nobody may be there who could compute it again.
+TEST_F(MapGrid, ChangesThatAreTakenBackLeaveTheLightMap)
+{
+    CMapGrid& grid = Init();
+    SHmsLightMapCacheSmall& lightMap = *Map->LightMapCacheSmall;
+    lightMap.Cache = new CHmsLightMapCache;
+    lightMap.Cache->Key.ChallengeJointId = Map->GetContentHash();
+    lightMap.Diffuse = lightMap.Bump = { 1 };
+    const auto isSaved = [&] { return LoadFile<CGameCtnChallenge>(SaveFile(*Map))->HasLightMapCache(); };
+    EXPECT_TRUE(isSaved());
+    const CMwNodRef<CGameCtnBlock> house = grid.CreateBlock(*House, { .Coord = { 3, 6, 3 } });
+    EXPECT_FALSE(isSaved());
+    grid.RemoveBlock(house.Get());
+    EXPECT_TRUE(isSaved());
 }

@@ -106,7 +106,8 @@ void CGameCtnChallengeInfo::ReadFromFid(CSystemFid& fid)
         DecorationIdent = description.DecorationIdentifier;
         Kind = EMapKind(description.Kind);
         LightMapCacheKey = description.LightMapKey;
-        HasOldLightMap = LightMapCacheKey != 0 && description.LightMapVersion < kFirstGoodLightMap;
+        const u32 lightMapVersion = description.LightMapVersion; // 0: there is none, though the map has a key for it
+        HasOldLightMap = lightMapVersion != 0 && lightMapVersion < kFirstGoodLightMap;
         MapCoordOrigin = description.MapCoordOrigin;
         MapCoordTarget = description.MapCoordTarget;
         PackMask = description.PackMask;

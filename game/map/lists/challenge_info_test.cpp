@@ -1,6 +1,7 @@
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/user_folders.h"
+#include "hms/lightmap/cache/cache_small.h"
 #include "tests/map_files.h"
 #include "tests/members.h"
 #include "tests/tiny_picture.h"
@@ -192,5 +193,21 @@ TEST_F(MapInfos, ForgetWhatWasDrivenOnAFormerMap)
         EXPECT_TRUE(info.SoloScores.empty());
         EXPECT_EQ(info.OfficialBestRecord, kNoScore);
         EXPECT_EQ(info.Medal, EMedal::None);
+    }
+}
+
+// A map has a key for its light map as soon as its decoration can have one.
+TEST_F(MapInfos, MapsWithoutLightMapsHaveNoOldOnes)
+{
+    for (const auto& [version, isOld] : { std::pair(0u, false), { 4u, true }, { 5u, false } }) {
+        const CMwNodRef<CGameCtnChallenge> map = MakeMap("uid", u"Lake");
+        map->LightMapCacheSmall->Cache = new CHmsLightMapCache;
+        map->LightMapCacheSmall->Cache->Key.ChallengeJointId = 5;
+        map->LightMapCacheSmall->Cache->Version = version;
+        map->LightMapCacheSmall->Diffuse = map->LightMapCacheSmall->Bump = { 1 };
+        Write("user/Maps/A.Map.Kvz", *map);
+        MapInfoCache().ClearCache();
+        MapInfoCache().RefreshCache();
+        EXPECT_EQ(MapInfoCache().FindByStrippedName(u"Lake")->HasOldLightMap, isOld) << version;
     }
 }

@@ -1,6 +1,7 @@
 #include "game/map/macroblock/macro_block_info.h"
 
 #include "core/chunk_rows.h"
+#include "core/known_version.h"
 #include "core/members/member_tags.h"
 #include "core/skip_nod_list.h"
 #include "game/map/blocks/anchored_object.h"
@@ -83,7 +84,7 @@ static u32 DoRecordVersion(CClassicArchive& archive, u32 newest)
 {
     u32 version = newest;
     DoFields(archive, version);
-    if (version > newest) archive.ThrowCorrupted("A piece of a macroblock that is newer than this program");
+    RequireKnownVersion(archive, version, 0, newest, "A piece of a macroblock that is newer than this program");
     return version;
 }
 

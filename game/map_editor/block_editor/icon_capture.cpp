@@ -10,6 +10,7 @@
 #include "game/scene/stage/thumbnail.h"
 #include "hms/item.h"
 #include "hms/view/viewport.h"
+#include "hms/zone.h"
 #include "plug/file/file_tga.h"
 #include "plug/geometry/tree.h"
 #include "plug/geometry/visuals/visual.h"
@@ -63,10 +64,12 @@ CIconCapture::CIconCapture(CGameCtnEditorCommon& editor)
     else
         ShowItems();
     Aim();
+    SwapLight();
 }
 
 CIconCapture::~CIconCapture()
 {
+    SwapLight();
     m_Editor.ShowSceneMobils();
     m_Camera->RemoveFromScene();
 }
@@ -143,6 +146,15 @@ void CIconCapture::AddPoints(const CPlugTree& tree, const GmIso4& place)
 }
 
 // The picture.
+
+void CIconCapture::SwapLight()
+{
+    constexpr size_t kFirst = 17;
+    CHmsZone* const zone = m_Editor.GameScene ? m_Editor.GameScene->GetZone() : nullptr;
+    if (!zone) return;
+    std::swap(zone->LightingState.SceneFlagA, m_Light.SceneFlagA);
+    std::ranges::swap_ranges(m_Light.EnvValues, std::span(zone->LightingState.EnvValues).subspan(kFirst, 6));
+}
 
 void CIconCapture::Aim() const
 {

@@ -35,12 +35,18 @@ private:
     void ShowItems();
     void AddPoints(const CPlugTree& tree, const GmIso4& place);
     void Aim() const;
+    void SwapLight();
 
     CGameCtnEditorCommon& m_Editor;
     const CMwNodRef<CGameCtnCollector> m_Subject;
     const CMwNodRef<CSceneCamera> m_Camera;
     CellKeys m_Selected;
     std::vector<GmVec3> m_Points; // that the picture has to show
+    // Neutral until it is swapped with the light of the map, and then that.
+    struct {
+        bool SceneFlagA = false;
+        std::array<float, 6> EnvValues = { 0.5f, 0.5f, 0.5f, 0.5f, 0.5f, 0.5f };
+    } m_Light;
 };
 
 // A screen without the dialog, or nobody to see it, has no icon to offer: then what follows it comes at once.

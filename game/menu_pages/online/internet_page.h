@@ -15,6 +15,7 @@ class CInternetPage : public CGameMenusPart {
     MW_PART(CInternetPage, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
     void Clean() override;
+    void ForgetAccount() override { MenuInternet_ZoneStack.clear(); } // the next player begins in his own zone
 
     void MenuInternetLeague_Init(bool reset); // else with what was found before
     void MenuInternetLeague_OnRefresh();      // of what is in view

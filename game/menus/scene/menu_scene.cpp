@@ -1,6 +1,7 @@
 #include "game/menus/scene/menu_scene.h"
 
 #include "control/lookup.h"
+#include "game/scene/stage/shadows.h"
 #include "hms/view/viewport.h"
 #include "scene/effects/colour/tone_mapping.h"
 #include "scene/objects/location.h"
@@ -22,6 +23,7 @@ void CGameMenuScene::LoadScene(CSystemFid* file)
     CGameMenuScene::UnloadScene();
     m_IsInUse = true;
     if (m_Context.HideBackground) m_Context.HideBackground(true);
+    if (m_Context.Viewport) ConfigureMenuShadowGroups(*m_Context.Viewport); // the last map had others
 
     m_Scene = FidNodRef<CScene3d>(file).GetOrLoad();
     if (!m_Scene) m_Scene = CreateLitScene();

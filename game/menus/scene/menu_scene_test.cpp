@@ -1,12 +1,15 @@
 #include "game/menus/scene/profile_scene.h"
 
+#include "game/scene/stage/shadows.h"
 #include "gx/light_ball.h"
+#include "hms/config.h"
 #include "scene/objects/location.h"
 #include "scene/objects/mobil.h"
 #include "scene/pocs/camera.h"
 #include "scene/pocs/light.h"
 #include "scene/scene3d.h"
 #include "tests/menus.h"
+#include "tests/recording_viewport.h"
 
 using CMenuScenes = ControlScene;
 
@@ -56,4 +59,15 @@ TEST_F(CMenuScenes, LookAtAVehicleFromAsFarAsItsSizeAsks)
     EXPECT_EQ(car->Scene, scene.GetScene());
     scene.UnloadScene();
     EXPECT_FALSE(car->Scene);
+}
+
+TEST_F(CMenuScenes, HaveTheirOwnShadowsAfterAMap)
+{
+    CRecordingViewport viewport;
+    ConfigureMenuShadowGroups(viewport);
+    CHmsShadowGroup& moving = *viewport.Config->ShadowGroups[0];
+    moving.GroupFlags.Enable = false; // as a map has left it
+    CGameMenuScene scene({ .Viewport = &viewport });
+    scene.LoadScene(nullptr);
+    EXPECT_TRUE(moving.GroupFlags.Enable);
 }

@@ -168,7 +168,7 @@ std::vector<CSystemPackDesc*> CGameAdvertising::GetSkinPackDescs(std::u16string_
         // Whoever asks for such a content asks OnFidResolved.
         CSystemPackDesc* desc = packs->FindByFid(file.Fid.Get());
         if (!desc) desc = &packs->FindOrCreatePackDesc(CSystemPackDesc::kByUrl, path, file.Fid.Get());
-        desc->Name = path;
+        desc->SetName(path);
         descs.push_back(desc);
     }
     return descs;

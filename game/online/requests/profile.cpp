@@ -32,17 +32,20 @@ std::vector<SProfileChunkInfo> ReadProfileChunkInfos(const CGameMasterAnswer& an
 }
 
 // Dates travel as the clocks of Greenwich show them, in whole seconds.
-static CFastString DateToText(SPackedDateTime local)
-{
-    PackedTimeLocalToUtc(local);
-    return FormatPackedTimeSeparated(local, "");
-}
-
 static SPackedDateTime DateFromText(std::string_view text)
 {
     SPackedDateTime date;
-    if (!ParsePackedTimeDigits(date, text) || !PackedTimeUtcToLocal(date)) return {};
-    return date;
+    return ParsePackedTimeDigits(date, text) ? date : SPackedDateTime();
+}
+
+// Later than the last one, though this computer's clock may be behind.
+SPackedDateTime SOnlineProfile::GetNextDate() const
+{
+    SPackedDateTime next = Date, now;
+    PackedTimeAddSeconds(next, 1);
+    SetPackedTimeUtcNow(now);
+    now.Millisecond = 0;
+    return ComparePackedTimes(now, next) > 0 ? now : next;
 }
 
 bool CGameMasterServer::AreChunksKnown(std::string_view title) const
@@ -97,13 +100,17 @@ static std::shared_ptr<const SGameStationDesc> ReadStation(const TiXmlElement& e
     return station;
 }
 
-// A title that he has put into a station while he was offline stays there.
-static void CopyStation(const SGameStationDesc& told, CGamePlayerProfileChunk_DrovaSphereStations& stations)
+// What he has done with a station while he was offline stays so.
+static void CopyStation(const SGameStationDesc& told, CGamePlayerProfileChunk_DrovaSphereStations& stations,
+                        const std::vector<s32>& unsent)
 {
+    const auto isUnsent = [&](s32 station) { return std::ranges::find(unsent, station) != unsent.end(); };
+    if (isUnsent(told.StationId)) return;
     const auto find = [&](s32 place) { return place < 0 ? nullptr : stations.GetStations()[size_t(place)]; };
     const auto known = find(stations.FindStation(told.StationId));
     if (!told.TitleAssigned && known && known->TitleId.IsAssigned()) return;
     const auto other = told.TitleAssigned ? find(stations.FindStationByTitle(told.TitleId)) : nullptr;
+    if (other && other != known && isUnsent(other->StationId)) return;
     if (other && other != known) stations.RemoveStation(other->StationId);
     stations.AddOrUpdateStation(told.StationId, told.State, told.TitleId, told.TitleChecksum, told.Value);
     SGameStationDesc& station = *find(stations.FindStation(told.StationId));
@@ -133,9 +140,8 @@ void CGameMasterServer::ReadOnlineProfile(const CGameMasterAnswer& answer)
         OnlineProfile.Buddies.reset(static_cast<TiXmlElement*>(buddies->Clone()));
     for (const TiXmlElement* const station : answer.List("s")) OnlineProfile.Stations.push_back(ReadStation(*station));
     OnlineProfile.Date = DateFromText(answer.Text("up"));
-    SPackedDateTime ownUpdate = account ? account->LastProfileUpdate : SPackedDateTime();
-    ownUpdate.Millisecond = 0;
-    OnlineProfile.HasOfflineChanges = ComparePackedTimes(ownUpdate, OnlineProfile.Date) > 0;
+    const bool takesHisName = account && account->Logins->Unsent.NickName && OnlineProfile.NickName.empty();
+    OnlineProfile.HasOfflineChanges = takesHisName || (account && account->IsUnsent(OnlineProfile.Date));
 }
 
 CFastStringInt CGameMasterServer::GetNickNameToSend() const
@@ -156,11 +162,9 @@ void CGameMasterServer::CopyOnlineProfile(CGamePlayerProfile& profile) const
         account.DeleteUnusedBuddies();
     }
     for (const auto& station : OnlineProfile.Stations)
-        CopyStation(*station, *profile.Get<CGamePlayerProfileChunk_DrovaSphereStations>());
-    if (!OnlineProfile.HasOfflineChanges) {
-        account.LastProfileUpdate = OnlineProfile.Date;
-        account.IsNickNameUnsent = account.IsReceiveNewsUnsent = false;
-    }
+        CopyStation(*station, *profile.Get<CGamePlayerProfileChunk_DrovaSphereStations>(),
+                    account.Logins->Unsent.Stations);
+    if (!OnlineProfile.HasOfflineChanges) account.NoteSent(OnlineProfile.Date);
     if (Quenzars) account.OnlineQuenzars = *Quenzars;
     if (CGameLeague* const zone = LeaguesManager->FindLeagueByZonePath(OnlineProfile.Zone)) account.SetLeague(zone);
 }
@@ -206,9 +210,15 @@ CGameMasterServer::FRequest CGameMasterServer::UpdateOnlineProfile(CGamePlayerPr
     if (!change.NickName.empty()) params.Set("nn", change.NickName);
     if (change.EMail) params.Set("em", *change.EMail);
     if (change.AcceptsNews) params.Set("rn", *change.AcceptsNews);
-    if (!IsPackedTimeZero(change.Date)) params.Set("up", DateToText(change.Date));
+    if (!IsPackedTimeZero(change.Date)) {
+        params.Set("up", FormatPackedTimeSeparated(change.Date, ""));
+        profile.EnsureAccountSettings().Logins->SentDate = change.Date;
+    }
     params.Set("md", mode);
     if (!SubscribePassword.empty()) params.Set("pw", SubscribePassword);
+    const u32 parts = (change.NickName.empty() ? 0 : kNickNamePart) | (change.EMail ? kEMailPart : 0) |
+                      (change.AcceptsNews ? kNewsPart : 0) | (SubscribePassword.empty() ? 0 : kPasswordPart);
+    OnlineProfile.Unanswered |= parts;
     WipeText(SubscribePassword);
 
     struct SSent {
@@ -217,9 +227,10 @@ CGameMasterServer::FRequest CGameMasterServer::UpdateOnlineProfile(CGamePlayerPr
     };
     std::vector<SSent> sent;
     for (const auto& chunk : upload.Chunks) sent.push_back({ chunk, chunk->Checksum });
-    const auto read = [sent, change, removed = upload.Removed,
+    const auto read = [sent, change, removed = upload.Removed, parts,
                        profile = CMwNodLink<CGamePlayerProfile>(&profile)](const CGameMasterAnswer& answer) {
         SOnlineProfile& online = answer.Server.OnlineProfile;
+        online.Unanswered &= ~parts;
         const CFastStringInt former = online.NickName, accepted = answer.TextInt("nn");
         if (!accepted.empty() || !change.NickName.empty())
             online.NickName = accepted.empty() ? change.NickName : accepted; // taken as it was sent

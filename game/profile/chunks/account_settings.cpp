@@ -47,7 +47,7 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_AccountSettings) = {
     },
     .Chunks = {
         {0x000, kSaved | kSkippable, VERSIONED(0, it.ArchiveAccount(archive))},
-        {0x001, kSaved | kSkippable, VERSIONED(1, it.ArchiveLogins(archive, version))},
+        {0x001, kReadOnly | kSkippable, VERSIONED(1, it.Logins->ArchiveLogins(archive, version, it.IsOnline()))},
     },
 };
 
@@ -102,16 +102,6 @@ void CGamePlayerProfileChunk_AccountSettings::ArchiveAccount(CClassicArchive& ar
     if (!archive.IsWriting) NormalizePlayerName(NickName);
 }
 
-void CGamePlayerProfileChunk_AccountSettings::ArchiveLogins(CClassicArchive& archive, u32 version)
-{
-    if (archive.IsWriting) NoteLogins();
-    if (!IsOnline()) DoFields(archive, m_FirstName, m_LoginKey, m_SignedInAs);
-    if (!IsOnline() && version >= 1) DoFields(archive, IsNickNameUnsent, IsReceiveNewsUnsent);
-    std::vector<CFastString> logins = m_OwnLogins;
-    DoList(archive, logins);
-    for (const CFastString& login : logins) AddOwnLogin(login); // those of here stay
-}
-
 void CGamePlayerProfileChunk_AccountSettings::ArchiveBuddies(CClassicArchive& archive)
 {
     archive.DoCount(&m_Buddies, 16);
@@ -152,55 +142,51 @@ static CFastString GetInstallation()
 void CGamePlayerProfileChunk_AccountSettings::MakeLogin(bool isKept)
 {
     constexpr size_t kLongestName = 16;
-    m_FirstName = MakeLoginFromName(NickName).substr(0, kLongestName);
-    if (m_FirstName.empty()) m_FirstName = "player";
-    if (isKept) RandomBytes(m_LoginKey);
+    Logins->FirstName = MakeLoginFromName(NickName).substr(0, kLongestName);
+    if (Logins->FirstName.empty()) Logins->FirstName = "player";
+    if (isKept) RandomBytes(Logins->Key);
 }
 
 CFastString CGamePlayerProfileChunk_AccountSettings::GetLocalLogin()
 {
     constexpr size_t kWordSize = 4;
-    if (m_FirstName.empty()) MakeLogin(true);
-    const SSha256 digest = HmacSha256(m_LoginKey, GetInstallation());
+    if (Logins->FirstName.empty()) MakeLogin(true);
+    const SSha256 digest = HmacSha256(Logins->Key, GetInstallation());
     const CFastString word = BytesToHex({ reinterpret_cast<const char*>(digest.data()), kWordSize });
-    return NormalizeLogin(m_FirstName + '_' + word, false);
+    return NormalizeLogin(Logins->FirstName + '_' + word, false);
 }
 
 CFastString CGamePlayerProfileChunk_AccountSettings::GetLogin()
 {
     const CFastString local = GetLocalLogin();
-    return HasOnlineAccount() && (m_SignedInAs.empty() || m_SignedInAs == local) ? OnlineLogin : local;
+    return HasOnlineAccount() && (Logins->SignedInAs.empty() || Logins->SignedInAs == local) ? OnlineLogin : local;
 }
 
 void CGamePlayerProfileChunk_AccountSettings::SetAccount(const CFastString& login)
 {
     OnlineLogin = login;
     LoginValidated = true;
-    m_SignedInAs = GetLocalLogin();
-    AddOwnLogin(login);
-}
-
-void CGamePlayerProfileChunk_AccountSettings::AddOwnLogin(const CFastString& login)
-{
-    if (!login.empty() && std::ranges::find(m_OwnLogins, login) == m_OwnLogins.end()) m_OwnLogins.push_back(login);
+    Logins->SignedInAs = GetLocalLogin();
+    Logins->Add(login);
 }
 
 void CGamePlayerProfileChunk_AccountSettings::NoteLogins()
 {
-    if (HasOnlineAccount() && m_SignedInAs.empty()) m_SignedInAs = GetLocalLogin();
-    for (const CFastString& login : { GetLocalLogin(), OnlineLogin }) AddOwnLogin(login);
+    if (HasOnlineAccount() && Logins->SignedInAs.empty()) Logins->SignedInAs = GetLocalLogin();
+    for (const CFastString& login : { GetLocalLogin(), OnlineLogin }) Logins->Add(login);
 }
 
 void CGamePlayerProfileChunk_AccountSettings::TakeLoginsOfOlderPrograms(const CFastString& firstName)
 {
-    if (!m_FirstName.empty()) return;
-    for (const CFastString& login : { firstName, MakeLoginFromName(NickName) }) AddOwnLogin(login);
+    if (!Logins->FirstName.empty()) return;
+    Logins->Unsent.ReceiveNews = true; // they did not say what he had changed
+    for (const CFastString& login : { firstName, MakeLoginFromName(NickName) }) Logins->Add(login);
 }
 
 std::vector<CFastString> CGamePlayerProfileChunk_AccountSettings::GetOwnLogins()
 {
     NoteLogins();
-    std::vector<CFastString> logins = m_OwnLogins;
+    std::vector<CFastString> logins = Logins->Own;
     if (!HasOnlineAccount()) logins.push_back(MakeLoginFromName(NickName)); // he may have brought his old works alone
     return logins;
 }
@@ -217,6 +203,35 @@ void CGamePlayerProfileChunk_AccountSettings::SetNickName(const CFastStringInt& 
 {
     NickName = name;
     NormalizePlayerName(NickName);
+}
+
+void CGamePlayerProfileChunk_AccountSettings::SetUnsent(bool hasNickName, bool hasNews)
+{
+    Logins->Unsent.NickName |= hasNickName;
+    Logins->Unsent.ReceiveNews |= hasNews;
+    SetPackedTimeLocalNow(LastProfileUpdate);
+}
+
+void CGamePlayerProfileChunk_AccountSettings::NoteSent(const SPackedDateTime& accountDate)
+{
+    Logins->Unsent.NickName = Logins->Unsent.ReceiveNews = false;
+    Logins->AccountDate = LastProfileUpdate = accountDate;
+    Logins->SentDate = {};
+    PackedTimeUtcToLocal(LastProfileUpdate);
+}
+
+// Clocks are compared only where the account was changed elsewhere since: then the later change counts.
+bool CGamePlayerProfileChunk_AccountSettings::IsUnsent(const SPackedDateTime& accountDate) const
+{
+    if (!Logins->Unsent.NickName && !Logins->Unsent.ReceiveNews) return false;
+    const auto isIt = [&](const SPackedDateTime& known) {
+        return !IsPackedTimeZero(known) && ComparePackedTimes(known, accountDate) == 0;
+    };
+    if (isIt(Logins->AccountDate) || isIt(Logins->SentDate)) return true;
+    SPackedDateTime own = LastProfileUpdate;
+    own.Millisecond = 0;
+    PackedTimeLocalToUtc(own);
+    return ComparePackedTimes(own, accountDate) > 0;
 }
 
 void CGamePlayerProfileChunk_AccountSettings::SetLeague(CGameLeague* league)

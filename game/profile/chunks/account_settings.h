@@ -1,10 +1,8 @@
 #pragma once
 
 #include "core/buffer.h"
-#include "game/profile/chunk.h"
+#include "game/profile/chunks/logins.h"
 #include "game/tag_selection.h"
-#include "system/crypto/digest.h"
-#include "system/packed_date_time.h"
 
 class CGameAvatar;
 class CGameBuddy;
@@ -36,10 +34,14 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     void MakeLogin(bool isKept); // which is done by itself. Not kept: another start makes the same one
     bool IsOwnLogin(std::string_view login);
     std::vector<CFastString> GetOwnLogins();                      // also former ones, and those of his other computers
+    void NoteLogins();                                            // before they are saved
     void TakeLoginsOfOlderPrograms(const CFastString& firstName); // which were made from his nicknames
     void SetAccount(const CFastString& login);                    // that he has signed in with
 
     void SetNickName(const CFastStringInt& name);
+    void SetUnsent(bool hasNickName, bool hasNews);          // he has chosen another one offline
+    void NoteSent(const SPackedDateTime& accountDate);       // the master server has all of that
+    bool IsUnsent(const SPackedDateTime& accountDate) const; // something is to be sent, to an account of that date
     void SetLeague(CGameLeague* league);
     void AddQuenzars(s64 amount); // up to what the number holds
     bool HasOnlineAccount() const { return !OnlineLogin.empty(); }
@@ -57,6 +59,8 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     void DeleteUnusedBuddies();
     const std::vector<CMwNodRef<CGameBuddy>>& GetBuddies() const { return m_Buddies; }
 
+    CMwNodRef<CGamePlayerProfileChunk_Logins> Logins = new CGamePlayerProfileChunk_Logins; // stored beside this one
+
     CFastString OnlineLogin;
     CFastStringInt NickName, Description;
     CFastString ClubLinkUrl;
@@ -73,9 +77,7 @@ class CGamePlayerProfileChunk_AccountSettings : public CGamePlayerProfileChunk {
     bool UnlockAllCheat = false, FriendsCheat = false;
     u32 EulaVersion = 0;
     bool AskForAccountConversion = false, IsQueueRequired = false, IsQueuePassed = false;
-    SPackedDateTime LastProfileUpdate, LastBuddiesUpdate;
-    // He has chosen it here, and the master server does not know yet. All else is only shown, never sent back.
-    bool IsNickNameUnsent = true, IsReceiveNewsUnsent = true;
+    SPackedDateTime LastProfileUpdate, LastBuddiesUpdate; // local time, as older programs have it
     CFastString DefaultGroupLogin;
     SPlayerTagSelection TagSelection;
 
@@ -103,16 +105,8 @@ private:
     static CFastString GetSecret(const CFastString& cipher);
     void ArchiveAccount(CClassicArchive& archive);
     void ArchiveBuddies(CClassicArchive& archive);
-    void ArchiveLogins(CClassicArchive& archive, u32 version);
     CFastString GetLocalLogin();
-    void NoteLogins();
-    void AddOwnLogin(const CFastString& login);
 
     CFastString OnlinePassword, RSAPrivateKey, LastSessionId, m_OnlineValidationCode, m_BroadcastPassword; // enciphered
     std::vector<CMwNodRef<CGameBuddy>> m_Buddies;
-
-    CFastString m_FirstName; // empty: he has no login of his own yet
-    SSha256 m_LoginKey = {};
-    CFastString m_SignedInAs; // the local login of the computer where he has used his account
-    std::vector<CFastString> m_OwnLogins;
 };

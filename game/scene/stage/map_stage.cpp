@@ -10,11 +10,13 @@
 #include "game/scene/game_scene.h"
 #include "game/scene/stage/item_look.h"
 #include "game/scene/stage/scene_grids.h"
+#include "game/scene/stage/shadows.h"
 #include "hms/item.h"
 #include "hms/mgr_vis_dyna_decal_2d.h"
 #include "hms/mgr_vis_volume.h"
 #include "hms/packer/zone_vpacker.h"
 #include "hms/physics/coll_zone.h"
+#include "hms/view/viewport.h"
 #include "hms/zone.h"
 #include "plug/anim/anim_file.h"
 #include "plug/engine.h"
@@ -270,6 +272,7 @@ CMapStage::SShown CMapStage::AddMobilToScene(CSceneMobil& mobil, const GmIso4& l
     shown.VertexCount = CountVerticesOf(*mobil.GetTree());
     CountVertices(shown.VertexCount);
     m_Game.GetScene()->AddObject(mobil, { location });
+    RenewSceneryShadows(m_Game.GetViewport().Get());
     if (MovingDecals && mobil.Item->Flags.IsVisionStatic && !mobil.GetTree()->BBox.IsEmpty())
         MovingDecals->EnsureRings(mobil.GetTree()->BBox, location);
     const SPlugPlacedTree tree = { mobil.GetTree(), {} };
@@ -281,6 +284,7 @@ CMapStage::SShown CMapStage::AddMobilToScene(CSceneMobil& mobil, const GmIso4& l
 void CMapStage::RemoveMobilFromScene(const SShown& shown)
 {
     if (shown.Mobil) shown.Mobil->RemoveFromScene();
+    RenewSceneryShadows(m_Game.GetViewport().Get());
     RemoveCollItem(shown.CollItem);
     CountVertices(-s64(shown.VertexCount));
 }
@@ -312,19 +316,29 @@ void CMapStage::AddAnchoredObjects()
             AddAnchoredObjectMobil(*item);
 }
 
+// What the file of an item may hold is limited, but each of its places on a map has all of that for itself.
+bool CMapStage::HasRoomForItem()
+{
+    if (m_PartsLeft > 0) return true;
+    if (!std::exchange(m_IsFull, true)) Log("[Map] It has more items than fit: the last ones are not seen.");
+    return false;
+}
+
 void CMapStage::AddAnchoredObjectMobil(CGameCtnAnchoredObject& item)
 {
     constexpr u32 kItem = 2;
     if (!item.ObjectInfo || m_Items.contains(&item)) return;
     const CGameCtnObjectInfo& info = *item.ObjectInfo;
     const GmIso4 location = item.GetLocation();
+    const bool hasRoom = HasRoomForItem();
     SItem shown;
-    if (!CPlugEngine::s_NoGraphics) {
+    if (!CPlugEngine::s_NoGraphics && hasRoom) {
         const bool isOrnament = IsOrnamentType(info.ObjectInfoType);
         const bool castsShadow = isOrnament && m_Map->Collection->BlocksShadow > EBlocksShadow::AllButLandscape;
-        if (const CMwNodRef<CSceneMobil> mobil = BuildObjectInfoMobil(info)) {
+        if (const CMwNodRef<CSceneMobil> mobil = BuildObjectInfoMobil(info); mobil && mobil->GetTree()) {
             if (!isOrnament) mobil->Item->SetVisionStatic(false);
             shown.Shown = AddMobilToScene(*mobil, location, castsShadow, false);
+            shown.PartCount += s64(mobil->GetTree()->GetHierarchy().size());
         }
     }
 
@@ -334,7 +348,8 @@ void CMapStage::AddAnchoredObjectMobil(CGameCtnAnchoredObject& item)
         model = animated.Surface.Get();
         if (animated.AnimFile) TakeAnimations(animated.AnimFile);
         const float yaw = GmQuat().SetFromMat3(location).GetEuler().x;
-        for (SPlugAnimPhasedClipRef part : animated.AnimPlacements) {
+        const std::span placements(animated.AnimPlacements);
+        for (SPlugAnimPhasedClipRef part : placements.first(hasRoom ? placements.size() : 0)) {
             part.Position.MultIso4(location);
             part.Angle = std::remainder(part.Angle + yaw, 2 * kPi);
             shown.AnimatedParts.push_back(part);
@@ -343,12 +358,17 @@ void CMapStage::AddAnchoredObjectMobil(CGameCtnAnchoredObject& item)
     if (model && model->IsKindOf(ClassIdOf<CPlugSurface>))
         shown.Shown.CollItem = AddCollItem(static_cast<const CPlugSurface&>(*model).ShareGmSurf(), kItem, nullptr,
                                            kSceneryGroup, location);
+    shown.PartCount += s64(shown.AnimatedParts.size());
+    m_PartsLeft -= shown.PartCount;
     m_Items.emplace(&item, std::move(shown));
 }
 
 void CMapStage::RemoveAnchoredObjectMobil(const CGameCtnAnchoredObject& item)
 {
-    if (const auto shown = m_Items.extract(&item)) RemoveMobilFromScene(shown.mapped().Shown);
+    const auto shown = m_Items.extract(&item);
+    if (!shown) return;
+    m_PartsLeft += shown.mapped().PartCount;
+    RemoveMobilFromScene(shown.mapped().Shown);
 }
 
 const CSceneMobil* CMapStage::GetItemMobil(const CGameCtnAnchoredObject& item) const

@@ -60,6 +60,7 @@ private:
     struct SItem {
         SShown Shown;
         std::vector<SPlugAnimPhasedClipRef> AnimatedParts = {};
+        s64 PartCount = 1;
     };
 
     void AddBlockMobils(CGameCtnBlock& block);
@@ -77,11 +78,14 @@ private:
     void RemoveCollItem(SHmsCollItem* item) const;
     void CountVertices(s64 change);
     void TakeAnimations(const CMwNodRef<CPlugAnimFile>& animations);
+    bool HasRoomForItem();
 
     CGameScene& m_Game;
     const CMwNodRef<CGameCtnChallenge> m_Map;
     std::vector<SBlock> m_Blocks; // a block's SceneIndex is its place here
     std::unordered_map<const CGameCtnAnchoredObject*, SItem> m_Items;
+    s64 m_PartsLeft = 500'000; // 2,000 large items have some 50,000
+    bool m_IsFull = false;
     std::unordered_map<const CPlugAnimFile*, CMwNodRef<CPlugAnimFile>> m_Animations; // that the scene has
     bool m_HasNewSurfaces = false, m_HaveColoursChanged = false, m_HasColours = false;
 };

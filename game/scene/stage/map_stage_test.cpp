@@ -4,13 +4,18 @@
 #include "game/map/blocks/waypoint_special_property.h"
 #include "game/map/object_info.h"
 #include "game/scene/game_scene.h"
+#include "game/scene/stage/shadows.h"
+#include "game/scene/stage/zone_setup.h"
+#include "hms/config.h"
 #include "hms/physics/coll_zone.h"
+#include "hms/zone.h"
 #include "plug/anim/anim_file.h"
 #include "plug/physics/map_object_models.h"
 #include "plug/sound/sound.h"
 #include "scene/map_coloring.h"
 #include "scene/pocs/sound_source.h"
 #include "scene/scene_phy.h"
+#include "tests/recording_viewport.h"
 #include "tests/staged_map.h"
 
 #include <gtest/gtest.h>
@@ -225,4 +230,51 @@ TEST_F(MapStage, UnseenItemsAreTouched)
     AddLamp({ 10, 0, 0 }, 0);
     EXPECT_EQ(Count().Surfaces, before + 1);
     EXPECT_EQ(Game->Stage->GetAnimatedParts().size(), 1u);
+}
+
+// A small file may hold many, and a map have it at any number of places.
+TEST_F(MapStage, HoldsSoManyPartsOfItems)
+{
+    const CLogCapture log;
+    auto& placements = static_cast<CPlugMapObjectPhyModel&>(*Lamp->PhyModel).AnimPlacements;
+    placements.assign(10'000, placements[0]);
+    std::vector<CGameCtnAnchoredObject*> lamps;
+    for (int i = 0; i < 100; ++i) lamps.push_back(&AddLamp({}, 0));
+    EXPECT_TRUE(Game->Stage->GetItemMobil(*lamps[40]));
+    EXPECT_FALSE(Game->Stage->GetItemMobil(*lamps.back()));
+    EXPECT_LT(Game->Stage->GetAnimatedParts().size(), 600'000u);
+    EXPECT_EQ(log.Text, "[Map] It has more items than fit: the last ones are not seen.\n");
+    Game->Stage->RemoveAnchoredObjectMobil(*lamps[0]);
+    Game->Stage->RemoveAnchoredObjectMobil(*lamps[1]);
+    EXPECT_TRUE(Game->Stage->GetItemMobil(AddLamp({}, 0)));
+}
+
+TEST_F(MapStage, SceneryThatComesOrGoesHasItsShadowsDrawnAnew)
+{
+    CRecordingViewport viewport;
+    ConfigureMenuShadowGroups(viewport);
+    Game->Setup(Scene.Get(), {}, &viewport);
+    CHmsShadowGroup& scenery = *viewport.Config->ShadowGroups[1];
+    const auto isDrawnAfter = [&](auto change) {
+        scenery.IsStaticDirty = false;
+        change();
+        Game->Stage->UpdateChallengeBlockMobils();
+        return scenery.IsStaticDirty;
+    };
+    EXPECT_FALSE(isDrawnAfter([] {}));
+    EXPECT_TRUE(isDrawnAfter([&] { SetupMapShadows(viewport, *Map, nullptr, SMapShadows::AsMapSays); }));
+    EXPECT_TRUE(isDrawnAfter([&] { AddLamp({ 40, 20, 40 }, 0); }));
+    CGameCtnBlock* house = nullptr;
+    EXPECT_TRUE(isDrawnAfter([&] { house = Place(*House, { 3, 6, 3 }); }));
+    EXPECT_TRUE(isDrawnAfter([&] { Map->Grid->RemoveBlock(house); }));
+}
+
+TEST_F(MapStage, TheWaterIsAsClearAsTheEnvironmentSays)
+{
+    Map->Collection->WaterFogMaxDepth = 6;
+    Map->Collection->WaterFogClampAboveDist = 7;
+    SetUpZone(*Scene, *Map, nullptr);
+    const auto& values = Scene->GetDefaultZone()->LightingState.EnvValues;
+    EXPECT_EQ(values[25], 6);
+    EXPECT_EQ(values[26], 7);
 }

@@ -67,6 +67,12 @@ void SetupMapShadows(CHmsViewport& viewport, const CGameCtnChallenge& map, const
     if (mode == SMapShadows::Directional) moving.EnableLightPos = false;
     if (mode == SMapShadows::Large) SetTexelCount(scenery, 4096);
     moving.GroupFlags.Enable = moving.EnableLightDir || moving.EnableLightPos;
+    scenery.MarkDirty();
+}
+
+void RenewSceneryShadows(const CHmsViewport* viewport)
+{
+    if (const auto groups = GetShadowGroups(viewport); groups.size() > 1) groups[1]->MarkDirty();
 }
 
 void ConfigureMenuShadowGroups(CHmsViewport& viewport)

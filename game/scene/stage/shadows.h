@@ -11,5 +11,6 @@ struct SMapShadows {
 };
 void SetupMapShadows(CHmsViewport& viewport, const CGameCtnChallenge& map, const CHmsLightMap* lightMap,
                      SMapShadows::EMode mode);
+void RenewSceneryShadows(const CHmsViewport* viewport); // which are drawn once, after scenery has come or gone
 void ConfigureMenuShadowGroups(CHmsViewport& viewport);
 void SetupItemShadows(const CHmsViewport* viewport, CSceneMobil& object, u32 quality); // 0 to 2

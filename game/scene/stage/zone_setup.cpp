@@ -91,6 +91,7 @@ static SHmsVPackerParams GetPackerParams(const CGameCtnChallenge& map, CHmsLight
     params.VertexLighting = map.Collection->VertexLighting;
     params.ColorVertexMin = map.Collection->ColorVertexMin;
     params.ColorVertexMax = map.Collection->ColorVertexMax;
+    params.Flag = map.Decoration->DecoMood->BackgroundIsLocallyLighted;
     params.LightMap = lightMap;
     return params;
 }
@@ -185,6 +186,8 @@ void SetUpZone(CScene3d& scene, const CGameCtnChallenge& map, CHmsLightMap* ligh
     const GmVec3& tunnel = collection.Tech3TunnelSpecularExpScaleMax;
     CGameCtnCollection::s_TunnelSpecular = { tunnel.x, tunnel.y, tunnel.z, 1 };
     mood.PublishSpecular();
+    zone.LightingState.EnvValues[25] = collection.WaterFogMaxDepth;
+    zone.LightingState.EnvValues[26] = collection.WaterFogClampAboveDist;
     zone.LightingState.EnvLayerUV = collection.FidFuncShaderCloudsX2.GetOrLoad();
     zone.LightingState.EnvBitmap = collection.FidPlugBitmapCloudsX2.GetOrLoad();
     SetUpEffects(scene, mood);

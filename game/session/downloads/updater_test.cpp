@@ -345,9 +345,7 @@ TEST_F(Updater, UpdatesWhatThePlayerChooses)
         Files.Disk.Write("user/" + path + ".loc", GetUrl(address));
         SetFileLastWriteTime(Files.Disk.Path + u"user\\Media\\" + Widen(name), time);
         CSystemPackDesc& desc = Packs.GetPackDescForFid(GetUserFile(u"Media\\" + Widen(name)));
-        desc.LocatorFid = &GetUserFile(u"Media\\" + Widen(name) + u".loc");
-        desc.Url = GetUrl(address);
-        desc.IsUrlOfNeighbour = true;
+        desc.TakeLocator(GetUserFile(u"Media\\" + Widen(name) + u".loc"), GetUrl(address)); // in his own network
         desc.AutoUpdate = true;
         return CMwNodRef<CSystemPackDesc>(&desc);
     };

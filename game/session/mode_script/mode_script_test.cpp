@@ -462,3 +462,14 @@ TEST_F(ModeScript, ShowsLayersToAllPlayers)
     EXPECT_EQ(count(Host), 0u);
     EXPECT_EQ(count(ann), 0u);
 }
+
+TEST_F(ModeScript, AsksTheWebWheneverSomebodyFinishes)
+{
+    EXPECT_TRUE(Load("while (True) { for (I, 1, 20) { declare Request <=> Http.CreateGet(\"http://a.example/\");"
+                     "Http.Destroy(Request); } log(\".\"); yield; }"));
+    for (u32 hour = 0; hour < 24; ++hour) {
+        Run(hour * 3'600'000);
+        Host.Frame(3'600'000);
+    }
+    EXPECT_EQ(Log(), CFastString(24, '.'));
+}

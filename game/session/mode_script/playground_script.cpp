@@ -156,7 +156,6 @@ void CGamePlaygroundScript::TakeServerSettings()
 
 void CGamePlaygroundScript::StartScript()
 {
-    constexpr u32 kRequests = 50;
     CScriptEngine& engine = *CScriptEngine::Get();
     if (m_Context) engine.DestroyContext(m_Context);
     m_Context = engine.CreateContext(*m_Compiled, this);
@@ -165,7 +164,7 @@ void CGamePlaygroundScript::StartScript()
     if (m_Ladder != ELadder::None) Ladder_CancelMatchRequest(); // of a script that has failed
     Xml = new CXmlScriptManager;
     Http = new CNetScriptHttpManager;
-    Http->SlotsAvailable = kRequests;
+    Http->Pace = m_Requests;
     // Who runs a server has chosen its mode, and the services beside it. Others play modes of strangers.
     Http->ReachesPrivateHosts = m_Session && m_Session->IsHosting;
     if (m_Session) SetUIServer(*m_Session, true);
@@ -423,8 +422,8 @@ SGameModeHeader ReadScriptHeader(const CScript* script)
     SGameModeHeader header;
     if (!script) return header;
     const auto read = [script](std::string_view name, CFastStringInt* text) {
-        const auto setting =
-            std::ranges::find(script->Settings, name, [](const auto& one) -> auto& { return one->Name; });
+        const auto setting = std::ranges::find(
+            script->Settings, name, [](const auto& one) -> auto& { return one->Name; });
         const bool isText = setting != script->Settings.end() && (*setting)->GetType() == EScriptSettingType::String;
         if (isText) *text = (*setting)->GetText();
         return isText;

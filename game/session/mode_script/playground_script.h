@@ -2,6 +2,7 @@
 
 #include "core/buffer.h"
 #include "core/nod_link.h"
+#include "core/pace.h"
 #include "script/compilation.h"
 
 #include <optional>
@@ -135,6 +136,8 @@ private:
     CMwNodRef<CGamePlaygroundScriptXmlRpc> XmlRpc;
     CMwNodRef<CXmlScriptManager> Xml;
     CMwNodRef<CNetScriptHttpManager> Http;
+    // It may ask whenever somebody finishes, for weeks, and a full server finishes at once.
+    const std::shared_ptr<CPace> m_Requests = std::make_shared<CPace>(250, 10);
 
     enum class ELadder : u32 { None, Requested, Open, Closing } m_Ladder = ELadder::None;
     std::vector<CMwNodRef<CGameCtnGhost>> m_Ghosts;

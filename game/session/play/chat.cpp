@@ -166,6 +166,7 @@ void ReceiveChat(CGameNetwork& session, CClassicArchive& archive, const SNetServ
     u8 count = 0;
     DoFields(archive, line.Sender, line.Target, line.Kind, line.Style, line.IsLocal, count, line.Text);
     line.IsLocal = false;
+    if (client && !InfoOf(*client).Chat.Take(session.Server->GetNow())) return;
     if (client) { // whatever he says of himself
         line.Sender = InfoOf(*client).PlayerId;
         line.Style = SLine::OfPlayer;

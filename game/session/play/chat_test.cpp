@@ -76,3 +76,30 @@ TEST(PlayersChat, IsReadByWhoItIsFor)
     run(10);
     for (auto& machine : machines) EXPECT_EQ(GetChatHistoryLines(*machine), std::vector<CFastString>{ "[$<ann$>] Hi" });
 }
+
+TEST(PlayersChat, NobodyDrownsWhatOthersSay)
+{
+    CNetMachine<> machines[] = { CNetMachine<>("host"), CNetMachine<>("eve"), CNetMachine<>("ann"),
+                                 CNetMachine<>("bob") };
+    auto& [host, eve, ann, bob] = machines;
+    const auto run = [&](int frames) {
+        while (frames--)
+            for (auto& machine : machines) machine.Frame();
+    };
+    host.Host();
+    for (auto* const player : { &eve, &ann, &bob }) player->Join(host);
+    run(30);
+    for (auto& machine : machines) machine.Do([&] { SetGameState(*machine, kNetPlaying, true); });
+    run(60);
+    const auto say = [](CNetMachine<>& machine, const char16_t* text) {
+        machine.Do([&] { SendChatMessage(*machine, { .Text = text }); });
+    };
+    u32 readable = 0;
+    say(ann, u"Vote her out!");
+    for (int i = 0; i < 300; ++i) {
+        for (int line = 0; line < 20; ++line) say(eve, u"la");
+        run(1);
+        readable += std::ranges::count(bob->Chat.Texts, u"Vote her out!") != 0;
+    }
+    EXPECT_GT(readable, 250u);
+}

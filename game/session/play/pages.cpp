@@ -2,6 +2,7 @@
 
 #include "core/commands/clock.h"
 #include "core/commands/cmd_buffer_core.h"
+#include "core/log.h"
 #include "core/text/xml_tree.h"
 #include "game/drovalink/elements/entry.h"
 #include "game/drovalink/page.h"
@@ -152,6 +153,14 @@ void TakePageAnswer(CGameNetwork& session, const CGameNetFormPlayground& form)
 
 CGameNetDrovalinkPage::~CGameNetDrovalinkPage() = default;
 
+// Documents take many times their text.
+std::shared_ptr<const CXmlTree> CGameShownPages::Hold(std::shared_ptr<const CXmlTree> document, size_t textSize)
+{
+    const std::shared_ptr<CFileBudget> part = CFileBudget::MakePart(m_Texts);
+    if (!part->Take(textSize)) return nullptr;
+    return { document.get(), [document, part](const CXmlTree*) {} };
+}
+
 void CGameShownPages::Take(const CGameNetFormPlayground& form)
 {
     const auto& [number, timeOut, hidesOnClick, xml] = form.PageShown;
@@ -165,17 +174,21 @@ void CGameShownPages::Take(const CGameNetFormPlayground& form)
         m_Session.UIConfigMgr->SetLocalOverrides(parsed.Hidden->Flags, parsed.Hidden->ScoreTable);
         m_OverridesEnd = parsed.Pages.empty() ? std::optional(end) : std::nullopt;
     }
+    constexpr size_t kMostPages = 255; // their numbers begin anew then
+    const auto document = parsed.Pages.empty() ? nullptr : Hold(parsed.Document, xml.size());
     for (const TiXmlElement* const element : parsed.Pages) {
         const CFastString id = IdOf(*element);
-        const auto known = std::ranges::find(m_Pages, id, &CGameNetDrovalinkPage::Id);
-        CGameNetDrovalinkPage& page =
-            *(id.empty() || known == m_Pages.end() ? m_Pages.emplace_back(new CGameNetDrovalinkPage) : *known);
+        const auto known = id.empty() ? m_Pages.end() : std::ranges::find(m_Pages, id, &CGameNetDrovalinkPage::Id);
+        const bool isNew = known == m_Pages.end();
+        if (!document || (isNew && m_Pages.size() >= kMostPages))
+            return Log("The server sends too many pages: the last ones are not shown.");
+        CGameNetDrovalinkPage& page = isNew ? *m_Pages.emplace_back(new CGameNetDrovalinkPage) : **known;
         page.Id = id;
         page.Number = number;
         page.EndTime = end;
         page.HidesOnClick = hidesOnClick;
         page.Shown = nullptr;
-        page.Document = parsed.Document;
+        page.Document = document;
         page.Element = element;
     }
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/file_budget.h"
 #include "core/nod_link.h"
 #include "core/text/text.h"
 
@@ -53,9 +54,11 @@ public:
 
 private:
     void ShowWholeUI();
+    std::shared_ptr<const CXmlTree> Hold(std::shared_ptr<const CXmlTree> document, size_t textSize); // null: no room
 
     CGameNetwork& m_Session;
     std::vector<CMwNodRef<CGameNetDrovalinkPage>> m_Pages;
+    const std::shared_ptr<CFileBudget> m_Texts = std::make_shared<CFileBudget>(0, 2 << 20); // of their documents
     // What was sent without a page hides parts of the interface for a time of its own, as EndTime. Else with the pages.
     std::optional<u32> m_OverridesEnd;
 };

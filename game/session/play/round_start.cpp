@@ -41,8 +41,7 @@ bool IsRoundKnown(const CGameCtnNetServerInfo& server)
 }
 
 struct SArrivals {
-    bool Any = false;
-    std::vector<SGameNetMember*> Missing;
+    std::vector<SGameNetMember*> Here, Missing;
 };
 SArrivals CountArrivals(CGameCtnNetwork& session)
 {
@@ -53,9 +52,10 @@ SArrivals CountArrivals(CGameCtnNetwork& session)
         if (player.WishSpectator) continue;
         SGameNetMember& member = MemberOf(session, player);
         // Who has arrived watches until the round starts.
-        if (player.PlaygroundRoundNum >= server.PlaygroundRoundNum)
-            arrivals.Any = member.IsAwaited = true;
-        else if (!player.ForcedSpectator && IsSyncState(player.State) && member.IsAwaited &&
+        if (player.PlaygroundRoundNum >= server.PlaygroundRoundNum) member.ArrivedInRound = server.PlaygroundRoundNum;
+        if (member.ArrivedInRound == server.PlaygroundRoundNum)
+            arrivals.Here.push_back(&member);
+        else if (!player.ForcedSpectator && IsSyncState(player.State) && member.Patience.IsAwaited() &&
                  player.ChallengeSequenceNumber == server.ChallengeSequenceNumber)
             arrivals.Missing.push_back(&member);
     }
@@ -83,17 +83,23 @@ class CArrivalWait {
 public:
     bool IsOver(CGameCtnNetwork& session)
     {
-        constexpr u32 kAtLeast = 4000, kForAnybody = 120'000, kForOthers = 15000; // ms
         const SArrivals arrivals = CountArrivals(session);
-        const u32 waited = m_Waited.Get();
-        if (arrivals.Any && !m_FirstArrival) m_FirstArrival = waited;
-        if (arrivals.Missing.empty()) return waited >= kAtLeast;
-        if (m_FirstArrival ? waited - *m_FirstArrival <= kForOthers : waited <= kForAnybody) return false;
-        for (SGameNetMember* const member : arrivals.Missing) member->IsAwaited = false;
+        if (!IsEnough(arrivals)) return false;
+        for (SGameNetMember* const member : arrivals.Here) member->Patience.OnInTime();
+        for (SGameNetMember* const member : arrivals.Missing) member->Patience.OnMissed();
         return true;
     }
 
 private:
+    bool IsEnough(const SArrivals& arrivals)
+    {
+        constexpr u32 kAtLeast = 4000, kForAnybody = 120'000, kForOthers = 15000; // ms
+        const u32 waited = m_Waited.Get();
+        if (!arrivals.Here.empty() && !m_FirstArrival) m_FirstArrival = waited;
+        if (arrivals.Missing.empty()) return waited >= kAtLeast;
+        return m_FirstArrival ? waited - *m_FirstArrival > kForOthers : waited > kForAnybody;
+    }
+
     CWaitedTime m_Waited;
     std::optional<u32> m_FirstArrival;
 };

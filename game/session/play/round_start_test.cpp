@@ -84,6 +84,29 @@ TEST(RoundStart, WaitsAgainForWhoIsInTimeAgain)
     host->Server->Players.clear();
 }
 
+// Whatever he says a moment later.
+TEST(RoundStart, WhoHasArrivedStaysSo)
+{
+    CMachine host("host");
+    host.Host();
+    host.AddSilentPlayer("eve", 3);
+    auto& eve = static_cast<CGamePlayerInfo&>(*FindPlayerInfoById(*host, 3));
+    eve.State = kNetPreparing;
+    u32 longStarts = 0;
+    for (int i = 0; i < 12; ++i) {
+        eve.PlaygroundRoundNum = i % 2 ? 0 : 1'000'000;
+        CMwRoutineOf<bool> start = NetLoop_Synchronize(*host);
+        u32 frames = 0;
+        for (; host.Do([&] { return start.Resume(); }); ++frames) {
+            if (frames == 10) eve.PlaygroundRoundNum = 0;
+            host.Frame(100);
+        }
+        longStarts += frames > 50;
+    }
+    EXPECT_LT(longStarts, 4u);
+    host->Server->Players.clear();
+}
+
 // Both start at the same round, soon after the later one has come.
 TEST(RoundStart, BringsPlayersTogether)
 {

@@ -105,10 +105,12 @@ TEST_F(ScriptVariables, AreSentWhenTheyChange)
 TEST_F(ScriptVariables, OfPlayersFitIntoPages)
 {
     Join(Host);
-    for (SGameUIVariables* const side : { &OnServer(Host), &OfAnn() }) SetText(side->Write, "Text", u"<a b='\"'>&");
+    for (SGameUIVariables* const side : { &OnServer(Host), &OfAnn() })
+        SetText(side->Write, "Text", u"<a b='\"'>&{\\}\n");
     Run(Host, 100);
-    EXPECT_EQ(TextOf(OnServer(Host).Read.Find("Text")->Value), u"\u2039a b=\u2019\u201D\u2019\u203A\uFF06");
-    EXPECT_EQ(TextOf(OfAnn().Read.Find("Text")->Value), u"<a b='\"'>&");
+    EXPECT_EQ(TextOf(OnServer(Host).Read.Find("Text")->Value),
+              u"\u2039a b=\u2019\u201D\u2019\u203A\uFF06\uFF5B\uFF3C\uFF5D ");
+    EXPECT_EQ(TextOf(OfAnn().Read.Find("Text")->Value), u"<a b='\"'>&{\\}\n");
 }
 
 // Scripts declare them for the configurations.

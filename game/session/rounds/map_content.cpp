@@ -51,7 +51,20 @@ void CGameMapContent::Forget()
     m_FilesRound.reset();
     m_IsListArriving = false;
     m_Arriving = {};
+    for (const auto& [key, need] : std::exchange(m_Needs, {}))
+        if (m_Session.FileTransfer) m_Session.FileTransfer->SetBackgroundPriority(*need.Pack);
     OnNeedsChanged();
+    ForgetNames(0);
+}
+
+// Hosts may name any number of files. Those that never came, and that nobody needs any more, are of no use.
+void CGameMapContent::ForgetNames(u32 most)
+{
+    CSystemPackManager* const packs = m_Session.PackManager.Get();
+    if (!packs || !m_FirstName || packs->GetCreatedCount() - m_LastName < most) return;
+    packs->RemovePackDescsWithoutFile(*m_FirstName);
+    m_LastName = packs->GetCreatedCount();
+    if (most == 0) m_FirstName.reset();
 }
 
 // Of a host
@@ -264,9 +277,11 @@ void CGameMapContent::OnFiles(CClassicArchive& archive)
     constexpr size_t kMaxFiles = 20000; // of a map
     u8 marks = 0;
     DoFields(archive, marks);
-    if (!(marks & kGoesOn))
+    if (!(marks & kGoesOn)) {
         m_Arriving = {};
-    else if (!m_IsListArriving)
+        if (!m_FirstName && m_Session.PackManager) m_FirstName = m_LastName = m_Session.PackManager->GetCreatedCount();
+        ForgetNames(kMaxFiles);
+    } else if (!m_IsListArriving)
         return; // he has come in the middle
     m_IsListArriving = marks & kIsNotAll;
     for (std::vector<FPack>* files : { &m_Arriving.Current, &m_Arriving.Next }) {

@@ -71,6 +71,7 @@ private:
     void WriteSkins(CClassicBuffer& payload, const SGameCtnIdentifier& vehicle) const;
     void ReadSkins(CClassicArchive& archive, const SGameCtnIdentifier& vehicle);
 
+    void ForgetNames(u32 most);
     bool HaveItemsCome();
     u64 MeasureItems() const;
 
@@ -83,6 +84,8 @@ private:
         std::vector<FPack> Current, Next;
     } m_Arriving; // what the host has told of them so far
     bool m_IsListArriving = false;
+    std::optional<u32> m_FirstName; // what the pack manager had known when a host began to name files
+    u32 m_LastName = 0;             // and when they were last looked through
     struct SReadMap {
         CMwNodRef<CSystemFid> File;
         u64 Time = 0;

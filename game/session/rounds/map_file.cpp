@@ -118,6 +118,7 @@ CGameMapExchange::ESave CGameMapExchange::SaveAmongDownloads()
         if (!file) return ESave::Failed;
     }
     if (!WriteMapFile(file.Get(), Bytes)) return ESave::Failed;
+    if (m_Session.PackManager) m_Session.PackManager->KeepContentsOfFile(*file, Map->MadeWith);
     const bool isListed = MapInfoCache().GetOrCreateForFid(*file);
     MapInfoCache().SortAndRefreshCache(); // its folder may be new
     return isListed ? ESave::Saved : ESave::Failed;

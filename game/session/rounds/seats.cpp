@@ -4,6 +4,7 @@
 #include "game/application/maps/translated.h"
 #include "game/online/master_server.h"
 #include "game/players/player_info.h"
+#include "game/session/admission.h"
 #include "game/session/ctn_network.h"
 #include "game/session/game_server.h"
 #include "game/session/play/chat.h"
@@ -11,7 +12,6 @@
 #include "game/session/role.h"
 #include "game/session/rounds/dialogs.h"
 #include "game/session/sending.h"
-#include "game/session/server_lists.h"
 #include "game/session/wait.h"
 
 #include <algorithm>
@@ -34,6 +34,12 @@ static SNetServerConnectionRef FindConnection(const CGameCtnNetwork& session, co
     return session.Server ? session.Server->FindPlayer(player.GetPlayerId()) : nullptr;
 }
 
+static SSockAddr GetAddress(const CGameCtnNetwork& session, const CGameNetPlayerInfo& player)
+{
+    const SNetServerConnectionRef client = FindConnection(session, player);
+    return client ? client->Peer : SSockAddr();
+}
+
 static void SetRole(const CGameCtnNetwork& session, const CGameNetPlayerInfo& player, EGameRole role)
 {
     if (const SNetServerConnectionRef client = FindConnection(session, player)) InfoOf(*client).Role = role;
@@ -47,10 +53,12 @@ static ESeatRefusal GiveSeat(CGameCtnNetwork& session, CGamePlayerInfo& player, 
     if (!session.IsHosting) return ESeatRefusal::NotNow;
     if (countsPoints && player.Ladder.LadderScore < server.LadderServerLimitMin) return ESeatRefusal::TooFewPoints;
     if (player.HasSeat) return ESeatRefusal::None;
-    if (!session.Lists->Guests.Has(player.GetLogin())) {
-        const CFastString& password = server.GetPlayerPassword();
+    const SSockAddr address = GetAddress(session, player);
+    if (!IsGuestOfServer(session, player.GetLogin(), address)) {
         if (server.Places.Players >= server.Places.MaxPlayers) return ESeatRefusal::NoSeat;
-        if (!password.empty() && !VerifyCheckValue(password, proof)) return ESeatRefusal::WrongPassword;
+        const CNetGuesses::EResult result = TryServerPassword(address, proof, { server.GetPlayerPassword() });
+        if (result == CNetGuesses::TooEarly) return ESeatRefusal::NotNow;
+        if (result == CNetGuesses::Wrong) return ESeatRefusal::WrongPassword;
     }
     player.HasSeat = true;
     SetRole(session, player, EGameRole::Player);
@@ -80,18 +88,24 @@ void SetReferee(CGameCtnNetwork& session, CGameNetPlayerInfo& player, bool isRef
         SetRole(session, player, EGameRole::Spectator);
 }
 
+static CGameCtnNetForm::ERefereeRefusal CheckReferee(const CGameCtnNetwork& session, const CGameNetPlayerInfo& player,
+                                                     const SMd5& proof)
+{
+    using enum CGameCtnNetForm::ERefereeRefusal;
+    const CFastString& password = session.ServerInfo->GetRefereePassword();
+    if (!session.IsHosting || !session.ServerInfo->AcceptsReferees() || password.empty()) return NotNow;
+    if (player.IsReferee) return AlreadyOne;
+    const CNetGuesses::EResult result = TryServerPassword(GetAddress(session, player), proof, { password });
+    return result == CNetGuesses::Right ? None : result == CNetGuesses::Wrong ? WrongPassword : NotNow;
+}
+
 void OnRefereeRequest(CGameCtnNetwork& session, CClassicArchive& archive, u8 id)
 {
     using ERefusal = CGameCtnNetForm::ERefereeRefusal;
     SMd5 proof = {};
     DoFields(archive, proof);
     CGameNetPlayerInfo* const player = FindPlayerInfoById(session, id);
-    const ERefusal refusal = !session.IsHosting || !session.ServerInfo->AcceptsReferees() ? ERefusal::NotNow
-                             : !player                                                    ? ERefusal::None
-                             : player->IsReferee                                          ? ERefusal::AlreadyOne
-                             : !VerifyCheckValue(session.ServerInfo->GetRefereePassword(), proof)
-                                 ? ERefusal::WrongPassword
-                                 : ERefusal::None;
+    const ERefusal refusal = player ? CheckReferee(session, *player, proof) : ERefusal::None;
     const bool isAccepted = player && refusal == ERefusal::None;
     if (isAccepted) SetReferee(session, *player, true);
     CGameCtnNetForm answer(CGameCtnNetForm::RefereeAnswer);

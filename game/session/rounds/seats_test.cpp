@@ -3,6 +3,7 @@
 #include "game/application/ctn_app.h"
 #include "game/map/document/challenge.h"
 #include "game/online/master_server_session.h"
+#include "game/session/admission.h"
 #include "game/session/messages/ctn_form.h"
 #include "game/session/rounds/map_file.h"
 #include "game/session/rounds/questions.h"
@@ -120,7 +121,7 @@ TEST_F(NetSeats, MessagesAreWhatPeersUnderstand)
     CPlayer& ada = Join("ada");
     Host.Do([&] { SetTeam(*Host, IdOf(ada), 2); });
     ada.Do([&] { ada->MapFile->Request(CMwId::FromUniqueName("Unknown")); });
-    Run(5);
+    for (int i = 0; i < 1000 && ada->MapFile->Answer != CGameMapExchange::EAnswer::Refused; ++i) Run(1);
     char head[16];
     std::snprintf(head, sizeof head, "%02X FE ", IdOf(ada));
     EXPECT_TRUE(ada->HasHeard((head + std::string("11 06 00 01 00 02 00 00 00")).c_str()));
@@ -210,8 +211,12 @@ TEST_F(NetSeats, PointsAreThoseOfTheMasterServer)
         Run(60);
         if (points < 100)
             EXPECT_EQ(Host.ListPlayers().size(), 1u);
-        else
+        else {
             EXPECT_EQ(OnHost(eve).Ladder.LadderScore, 200);
+            Host.Do([&] { Host->OnPlayerOnlineInfos({ .Login = "ada", .Name = u"Ada", .LadderPoints = 98 }); });
+            Run(60);
+            EXPECT_EQ(Host.ListPlayers().size(), 2u) << "who loses some stays";
+        }
     }
 }
 
@@ -279,6 +284,8 @@ TEST_F(NetSeats, SwitchingNeedsWhatJoiningNeeds)
     };
     const std::string failed = "Unable to change.\n";
     EXPECT_EQ(change("wrong"), failed + "Incorrect password.");
+    EXPECT_EQ(change("secret"), failed + "You are not permitted to switch to player mode.") << "not so fast";
+    NetGuesses = {};
     server.Places.MaxPlayers = 1;
     EXPECT_EQ(change("secret"), failed + "There are too many players.");
     server.Places.MaxPlayers = 8;

@@ -82,8 +82,10 @@ void CGameBills::Update()
     for (size_t i = 0; i < m_Bills.size(); ++i)
         if (SGameNetBill& bill = m_Bills[i]; bill.Request && !bill.Request->IsRunning)
             OnAnswer(bill, *std::exchange(bill.Request, nullptr));
-    constexpr u32 kPause = 10000, kMostRefusals = 3; // ms, for his menu, and for the race
-    const bool isPause = m_RefusalCount != 0 && MwGetTime(EMwClock::Computer) - m_RefusalTime < kPause;
+    constexpr u32 kPause = 10000, kMostRefusals = 3, kGrudge = 300'000; // ms, for his menu, and for the race
+    const u32 sinceRefusal = MwGetTime(EMwClock::Computer) - m_RefusalTime;
+    if (sinceRefusal >= kGrudge) m_RefusalCount = 0; // he may have ordered something since
+    const bool isPause = m_RefusalCount != 0 && sinceRefusal < kPause;
     while (m_RefusalCount >= kMostRefusals && !m_Incoming.empty()) { // he is asked no more
         Answer(m_Incoming.front(), false);
         m_Incoming.pop_front();

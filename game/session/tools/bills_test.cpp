@@ -139,6 +139,10 @@ TEST_F(GameBills, LeaveTheirPayerInPeace)
         }
         EXPECT_EQ(questions, isOnInternet ? 3u : 0u);
         EXPECT_GT(longestPeace, 500u) << "his menu has time to open";
+        ann.Frame(600'000);
+        ann.Do([&] { OnAdminFormReceived(*ann, bill, nullptr); });
+        for (int i = 0; i < 10; ++i) ann.Frame();
+        EXPECT_EQ(dialogs->IsDialogShown(), isOnInternet) << "he may have ordered this one";
     }
     ann.Game.Dialogs = nullptr;
 }

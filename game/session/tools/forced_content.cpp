@@ -27,6 +27,13 @@ using FPack = CMwNodRef<CSystemPackDesc>;
 // Messages to players hold no longer ones, and so many mods.
 constexpr size_t kLongestUrl = 512, kLongestEnvironment = 128, kMostMods = 16;
 
+// The owner's tools may name what lies in his own network.
+CSystemPackDesc* OfOwner(CSystemPackDesc* pack)
+{
+    if (pack) pack->IsUrlOfNeighbour = true;
+    return pack;
+}
+
 SGameCtnMapOverrides GetOverrides(const CGameCtnNetwork& session)
 {
     return session.ForcedContent ? *session.ForcedContent : SGameCtnMapOverrides();
@@ -47,7 +54,7 @@ CFastString ReadMod(const CFastString& environment, const CFastString& url, SGam
     if (environment.empty() || environment.size() > kLongestEnvironment) return "Invalid environment.";
     mod.Collection = FindCollectionIdByName(environment);
     if (!mod.Collection.IsAssigned()) mod.Collection = CMwId(environment);
-    mod.Pack = url.size() > kLongestUrl ? nullptr : CSystemPackManager::s_Instance->GetPackDescForUrl(url);
+    mod.Pack = url.size() > kLongestUrl ? nullptr : OfOwner(CSystemPackManager::s_Instance->GetPackDescForUrl(url));
     if (!mod.Pack) return "Invalid url.";
     mod.Pack->Kind = CSystemConfig::MapMod + 1;
     return {};
@@ -86,7 +93,7 @@ CSystemPackDesc* ResolveForcedMusic(CFastString text)
     CSystemPackManager& packs = *CSystemPackManager::s_Instance;
     NormalizeUrlString(text);
     if (text.size() > kLongestUrl) return nullptr;
-    if (IsWebAddress(text)) return packs.GetPackDescForUrl(text);
+    if (IsWebAddress(text)) return OfOwner(packs.GetPackDescForUrl(text));
     const CFastStringInt path = PathCanonical(FromUtf8(text));
     CSystemFid* const file =
         UserFolders().IsSharedName(path) ? UserFolders().FindFid(SSystemStdFolders::kRoots, path) : nullptr;
@@ -143,7 +150,7 @@ CFastString AddSkin(SToldSkin told, SForcedSkins& skins)
     const SSha256 checksum = ChecksumFromText(told.Checksum);
     if (!told.Checksum.empty() && checksum == SSha256()) return "Invalid checksum.";
     NormalizeUrlString(told.Url);
-    const FPack skin = told.Url.empty() && told.Name.empty() ? nullptr : FindSkin(told, checksum);
+    const FPack skin = told.Url.empty() && told.Name.empty() ? nullptr : OfOwner(FindSkin(told, checksum));
     if (skin) {
         if (checksum != SSha256()) skin->SetChecksum(checksum);
         skin->Kind = CSystemConfig::VehicleSkin + 1;

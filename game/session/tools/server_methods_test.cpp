@@ -216,6 +216,8 @@ TEST_F(ServerTools, ForceModsAndMusicUponMaps)
     for (const char* file : { "Config/a.Profile.Kvz", "Config/a.ogg", "Media/../Config/a.ogg", "Media/Sounds/b.ogg" })
         EXPECT_TRUE(Has(play(file), "Invalid url or file.")) << file;
     EXPECT_TRUE(Has(CallAll("GetForcedMusic"), "Media\\Sounds\\a.ogg"));
+    EXPECT_TRUE(Has(play("http://192.168.1.10/song.ogg"), kAnswersTrue));
+    EXPECT_TRUE((*Host)->GetMapOverrides()->Music->IsUrlOfNeighbour) << "his owner may name what lies in his network";
     EXPECT_TRUE(Has(play(""), kAnswersTrue));
     EXPECT_FALSE((*Host)->GetMapOverrides()->Music);
     EXPECT_TRUE((*Host)->GetMapOverrides()->IsMusicForced);

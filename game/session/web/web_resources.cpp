@@ -54,6 +54,17 @@ CGameDrovaNetResource* CGameWebResources::FindResourceByUrl(const CFastString& u
     return isStillThere ? found->second.Get() : nullptr;
 }
 
+void CGameWebResources::ForgetAccount()
+{
+    CancelRequests();
+    m_ByKey.clear();
+    m_ByUrl.clear();
+    m_SystemData.clear();
+    PageTimes.clear();
+    m_TimedPage = kNoPageTime;
+    m_PageStart.reset();
+}
+
 // They would be fetched again anyway.
 void CGameWebResources::ForgetUnused()
 {

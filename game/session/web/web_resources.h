@@ -18,6 +18,7 @@ public:
 
     CMwRoutineOf<SDocument> GetDrovaNetResource(SRequest request) override;
     void CancelRequests() { ++m_CancelCount; } // all that have begun by now
+    void ForgetAccount();                      // they may be his letters: addresses are those of everybody
     void CancelPageDownloads() override;
 
     CSystemData* FindSystemData(const CFastString& url) override;

@@ -71,15 +71,18 @@ CMwNodRef<CSystemFid> CHmsLightMapContainer::Find(CSystemFids& folder, const SHm
     const CFastStringInt name = EncodeName(key);
     CMwNodRef<CSystemFid> newest;
     u64 newestTime = 0;
-    folder.Browse(false);
-    for (const CMwNodRef<CSystemFid>& file : folder.Leaves) {
-        const std::u16string_view fileName = file->FileName;
-        if (fileName.size() != 2 * sizeof(SSha256) + name.size() || !fileName.ends_with(name)) continue;
-        u64 time = 0;
-        GetFileLastWriteTime(file->GetFullFileName(), &time);
-        if (newest && time <= newestTime) continue;
-        newest = file;
-        newestTime = time;
+    for (CSystemFids* const place : { &folder, s_OfTitles.Get() }) {
+        if (!place) continue;
+        place->Browse(false);
+        for (const CMwNodRef<CSystemFid>& file : place->Leaves) {
+            const std::u16string_view fileName = file->FileName;
+            if (fileName.size() != 2 * sizeof(SSha256) + name.size() || !fileName.ends_with(name)) continue;
+            u64 time = 0;
+            GetFileLastWriteTime(file->GetFullFileName(), &time);
+            if (newest && time <= newestTime) continue;
+            newest = file;
+            newestTime = time;
+        }
     }
     return newest;
 }

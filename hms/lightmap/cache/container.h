@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/nod_link.h"
 #include "hms/lightmap/cache/cache.h"
 #include "plug/file/file_img.h"
 #include "system/zip/zip_reader.h"
@@ -12,7 +13,9 @@ public:
     static CFastStringInt MakeFileName(CHmsLightMapCache& description);
     // For what belongs to the same result but is kept by itself: "x.Bump.LightMap.zip" to "x.Bump.SH.LightMap.zip".
     static CFastStringInt AddToName(std::u16string_view fileName, std::u16string_view part);
-    static CMwNodRef<CSystemFid> Find(CSystemFids& folder, const SHmsLightMapCacheKey& key); // the newest
+    // The newest, in that folder or among those that titles bring along.
+    static CMwNodRef<CSystemFid> Find(CSystemFids& folder, const SHmsLightMapCacheKey& key);
+    static inline CMwNodLink<CSystemFids> s_OfTitles;
 
     static std::shared_ptr<CHmsLightMapContainer> Open(const CSystemFid& file); // null unless it can be read
 

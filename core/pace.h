@@ -1,0 +1,31 @@
+#pragma once
+
+#include "platform/types.h"
+
+#include <algorithm>
+#include <utility>
+
+// What others may have done here as time goes by: so much at once, and so much a second in the long run. It belongs to
+// whoever sends, not to what he sends: who begins anew finds it as he has left it.
+class CPace {
+public:
+    constexpr CPace(u32 atOnce, u32 perSecond) : m_Most(s64(atOnce) * kUnit), m_PerSecond(perSecond), m_Left(m_Most) {}
+
+    u32 GetLeft(u32 now) // ms
+    {
+        m_Left = std::min(m_Left + s64(now - std::exchange(m_Time, now)) * m_PerSecond, m_Most);
+        return u32(m_Left / kUnit);
+    }
+    bool Take(u32 now)
+    {
+        if (GetLeft(now) == 0) return false;
+        m_Left -= kUnit;
+        return true;
+    }
+
+private:
+    static constexpr s64 kUnit = 1000;
+
+    s64 m_Most, m_PerSecond, m_Left;
+    u32 m_Time = 0;
+};

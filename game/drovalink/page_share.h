@@ -1,0 +1,37 @@
+#pragma once
+
+#include "core/file_budget.h"
+#include "core/pace.h"
+#include "platform/processor_time.h"
+
+// What all pages of one author have together, however many he sends, and however often he changes them. The server of a
+// game has one such share of its guest's program. What a page has taken is free again once it is gone.
+class CPageShare {
+public:
+    explicit CPageShare(u32 controls = 100'000) : Controls(controls) {}
+
+    u32 Controls;                // that may still come
+    s64 Text = 10'000'000;       // beyond that of the documents, in characters
+    CPace Requests{ 50, 1 };     // of scripts, to any web site
+    CPace Downloads{ 2000, 10 }; // of pictures and sounds
+    const std::shared_ptr<CFileBudget> Pictures = std::make_shared<CFileBudget>(0, CFileBudget::kFloor);
+
+    // Of many pages: half of the processor's time is theirs. Whoever finds none left waits for a later frame.
+    bool HasTime()
+    {
+        constexpr s64 kAtOnce = 100'000'000; // ns
+        const u64 now = GetRoughClockNs();
+        m_Time = std::min(m_Time + s64(now - std::exchange(m_LastLook, now)) / 2, kAtOnce);
+        return m_Time > 0;
+    }
+    template <class F> void Spend(F work)
+    {
+        const u64 start = GetThreadProcessorNs();
+        work();
+        m_Time -= s64(GetThreadProcessorNs() - start);
+    }
+
+private:
+    s64 m_Time = 0;
+    u64 m_LastLook = 0;
+};

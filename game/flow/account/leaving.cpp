@@ -1,0 +1,24 @@
+#include "core/log.h"
+#include "game/application/ctn_app.h"
+#include "game/application/flow.h"
+#include "game/menus/ctn_menus.h"
+#include "game/session/ctn_network.h"
+#include "game/session/web/web_resources.h"
+#include "platform/web.h"
+
+// Whoever signs in next finds nothing of the one before. All who keep something for an account stand here; pages and
+// dialogs say it themselves: CGameMenusPart::ForgetAccount.
+void CGameFlow::OnSignedOut(const CFastStringInt& reason)
+{
+    App.BuddiesTask.Abort(); // the next one tells his own friends
+    App.BuddySwitchTask.Abort();
+    if (App.Menus) App.Menus->ForgetAccount();
+    if (const auto* const session = GetSession(App); session && session->WebResources)
+        session->WebResources->ForgetAccount();
+    ForgetWebCookies();
+    if (reason.empty()) return;
+    if (App.Game.IsServer)
+        Log("The master server has ended the session: " + ToUtf8(reason));
+    else
+        TellSignedOut(reason);
+}

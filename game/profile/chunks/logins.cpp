@@ -1,0 +1,30 @@
+#include "game/profile/chunks/logins.h"
+
+#include "core/chunk_rows.h"
+
+#include <algorithm>
+
+MW_CLASS_TABLE(CGamePlayerProfileChunk_Logins) = {
+    .ClassId = 0x031FF000,
+    .Factory = MwNew<CGamePlayerProfileChunk_Logins>,
+    .Chunks = {
+        {0x000, kSaved | kSkippable, VERSIONED(2, it.ArchiveLogins(archive, version, it.IsOnline()))},
+    },
+};
+
+void CGamePlayerProfileChunk_Logins::Add(const CFastString& login)
+{
+    if (!login.empty() && std::ranges::find(Own, login) == Own.end()) Own.push_back(login);
+}
+
+void CGamePlayerProfileChunk_Logins::ArchiveLogins(CClassicArchive& archive, u32 version, bool isOnline)
+{
+    if (!isOnline) DoFields(archive, FirstName, Key, SignedInAs);
+    if (!isOnline && version >= 1) DoFields(archive, Unsent.NickName, Unsent.ReceiveNews);
+    std::vector<CFastString> logins = Own;
+    DoList(archive, logins);
+    for (const CFastString& login : logins) Add(login); // those of here stay
+    if (isOnline || version < 2) return;
+    DoList(archive, Unsent.Stations);
+    DoFields(archive, AccountDate, SentDate);
+}

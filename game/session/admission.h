@@ -1,0 +1,17 @@
+#pragma once
+
+#include "net/session/guesses.h"
+#include "platform/sockets.h"
+#include "system/crypto/digest.h"
+
+#include <initializer_list>
+
+class CGameNetwork;
+
+// Guests need neither password nor a clean record. Their logins are no secret: who comes with one from another address
+// is none.
+bool IsGuestOfServer(const CGameNetwork& session, const CFastString& login, const SSockAddr& address);
+
+// One of these will do, and an empty one is none. Who types nothing has not guessed.
+CNetGuesses::EResult TryServerPassword(const SSockAddr& from, const SMd5& proof,
+                                       std::initializer_list<CFastString> passwords);

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "core/text/text.h"
+
+#include <map>
+
+// Passwords are not to be guessed. A wrong one costs its address time, whichever it was for and whoever connects anew,
+// and the owner reads of it.
+class CNetGuesses {
+public:
+    enum EResult { Right, Wrong, TooEarly };
+    static constexpr const char* kTooEarly = "Wait a moment and try again.";
+
+    bool MustWait(const CFastString& origin); // an address, with or without its port
+    template <class F> EResult Try(const CFastString& origin, const CFastString& mistake, F isRight)
+    {
+        if (MustWait(origin)) return TooEarly;
+        if (isRight()) return Right;
+        NoteWrong(origin, mistake);
+        return Wrong;
+    }
+
+private:
+    void NoteWrong(const CFastString& origin, const CFastString& mistake);
+
+    std::map<CFastString, u32, std::less<>> m_WrongOnes; // by address: when, ms
+};
+inline CNetGuesses NetGuesses;

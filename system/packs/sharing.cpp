@@ -1,0 +1,58 @@
+#include "system/packs/sharing.h"
+
+#include "core/class_registry.h"
+#include "platform/files.h"
+#include "platform/text.h"
+#include "system/engine.h"
+
+#include <algorithm>
+
+static bool IsOneOf(u32 classId, std::initializer_list<u32> kinds)
+{
+    return std::ranges::any_of(kinds, [=](u32 kind) { return IsClassIdKindOf(classId, kind); });
+}
+
+constexpr std::u16string_view kPrivateFolders[] = { u"Config\\", u"Cache\\", u"Tmp\\" };
+
+// Links come with things from the web, too. A whole folder that its owner keeps elsewhere is his to give.
+static ESharing GetSharingOfPlace(const CSystemFid& file, const CFastStringInt& root, std::u16string_view folder)
+{
+    using enum ESharing;
+    const auto isPrivate = [&](std::u16string_view each) { return EqualsNoCase(each, folder); };
+    if (std::ranges::any_of(kPrivateFolders, isPrivate)) return Never;
+    const CFastStringInt name = file.GetFullFileName();
+    const auto leadsTo = [&](std::u16string_view each) { return IsInFolder(name, root + CFastStringInt(each)); };
+    if (file.IsInContainer() || leadsTo(folder)) return ByName;
+    const bool isItselfLink = !IsInFolder(name, file.Folder->GetFullDirName());
+    return isItselfLink || std::ranges::any_of(kPrivateFolders, leadsTo) ? Never : IfChosen;
+}
+
+static ESharing GetSharingOfKind(u32 kind)
+{
+    using enum ESharing;
+    constexpr u32 kUnknown = 0xFFFFFFFF, kMedia = 0x09; // pictures, solids, sounds, and archives of these
+    if (IsOneOf(kind, { ClassIdOf<CGamePlayerProfile> })) return Never;
+    const bool isText = IsOneOf(kind, { ClassIdOf<CPlugFileText> }) && !IsOneOf(kind, { ClassIdOf<CPlugFileGPU> });
+    const bool isWork =
+        IsOneOf(kind, { ClassIdOf<CGameCtnChallenge>, ClassIdOf<CGameCtnReplayRecord>, ClassIdOf<CGameCtnGhost>,
+                        ClassIdOf<CGameCtnCampaign>, ClassIdOf<CPlugFileModel> }); // that an artist exports
+    return kind == kUnknown || isText || isWork ? IfChosen : kind >> 24 == kMedia ? ByName : WithItems;
+}
+
+ESharing GetSharing(CSystemFid& file)
+{
+    using enum ESharing;
+    CSystemFid& master = file.GetMaster();
+    const CSystemEngine& engine = *CSystemEngine::s_Instance;
+    CFastStringInt path;
+    CSystemFids* root = engine.GetUserFolder();
+    if (!master.GetRelativePath(*root, &path)) root = engine.GetDataFolder();
+    if (!master.GetRelativePath(*root, &path)) return Never;
+    const std::u16string_view folder = std::u16string_view(path).substr(0, path.find(u'\\') + 1);
+    const auto isIn = [&](std::u16string_view each) { return EqualsNoCase(each, folder); };
+    const ESharing ofFolder = isIn(u"Skins\\") || isIn(u"Media\\")                                   ? ByName
+                              : isIn(u"Blocks\\") || isIn(u"WorkBlocks\\") || master.IsInContainer() ? WithItems
+                                                                                                     : IfChosen;
+    return std::min({ ofFolder, GetSharingOfPlace(master, root->GetFullDirName(), folder),
+                      GetSharingOfKind(master.GetContentClassId()) });
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+class CSystemFid;
+
+// What may leave this computer. A file is judged by where it lies and what it is: that something of others names it is
+// no reason to give it away.
+enum class ESharing {
+    Never,     // settings, profiles with their passwords, caches; and what a link leads to, out of its folder
+    IfChosen,  // maps, scripts, screenshots: their owner plays or packs them himself
+    WithItems, // what blocks and items are made of
+    ByName,    // signs, songs, films
+};
+ESharing GetSharing(CSystemFid& file);

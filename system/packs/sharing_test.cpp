@@ -1,0 +1,135 @@
+#include "system/packs/sharing.h"
+
+#include "system/packs/author_files.h"
+#include "system/packs/pack_manager.h"
+#include "tests/installation.h"
+
+#include <filesystem>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct Sharing : testing::Test {
+    Sharing()
+    {
+        constexpr SSystemStdFolders::SDesc kKinds[] = {
+            { u"Maps\\", SSystemStdFolders::kBoth },    { u"Skins\\", SSystemStdFolders::kBoth },
+            { u"Scripts\\", SSystemStdFolders::kBoth }, { u"ScreenShots\\", SSystemStdFolders::kOfUser },
+            { u"Cache\\", SSystemStdFolders::kOfUser },
+        };
+        Folders.Register(*Files->GetDataFolder(), *Files->GetUserFolder(), kKinds);
+        Manager->SetStdFolders(Folders);
+        Manager->SetCacheFolder(Folders.GetFolder(SSystemStdFolders::kOfUser, 4), 1000);
+    }
+    CSystemFid& Write(const std::string& name, const std::string& content = "secret")
+    {
+        Files.Disk.Write("user/" + name, content);
+        return Find(name);
+    }
+    void Link(const std::string& name, const std::string& target)
+    {
+        create_directories((Files.Disk.Host / "user" / name).parent_path());
+        std::filesystem::create_symlink(Files.Disk.Host / target, Files.Disk.Host / "user" / name);
+    }
+    CSystemFid& Find(const std::string& name) { return *Files->GetUserFolder()->GetOrCreateFidByPath(Widen(name)); }
+
+    CInstallation Files;
+    SSystemStdFolders Folders;
+    const CMwNodRef<CSystemPackManager> Manager = new CSystemPackManager;
+};
+
+} // namespace
+
+TEST_F(Sharing, FollowsFromFolderAndKind)
+{
+    using enum ESharing;
+    for (const auto& [name, sharing] : std::initializer_list<std::pair<const char*, ESharing>>{
+             { "Skins/Any/Sign.dds", ByName },
+             { "Media/Images/Sign.png", ByName },
+             { "Media/Musics/Song.ogg", ByName },
+             { "skins/Stadium/Mod/Sand.zip", ByName },
+             { "Skins/Vehicles/Body.fbx", IfChosen },
+             { "Skins/Notes.txt", IfChosen },
+             { "Blocks/Kyrel/Rock_D.tga", WithItems },
+             { "WorkBlocks/Kyrel/Texture/Rock_D.tga", WithItems },
+             { "WorkBlocks/Kyrel/Rock.fbx", IfChosen },
+             { "Scripts/Modes/Cup.Script.txt", IfChosen },
+             { "ScreenShots/ScreenShot00001.tga", IfChosen },
+             { "Holiday.jpg", IfChosen },
+             { "Config/Picture.dds", Never },
+             { "Cache/Picture.dds", Never },
+             { "Tmp/Picture.dds", Never },
+         })
+        EXPECT_EQ(GetSharing(Write(name)), sharing) << name;
+}
+
+// Archives restore links. Who keeps a whole folder on another disk has made that link himself.
+TEST_F(Sharing, LinksLeadToNothingElse)
+{
+    using enum ESharing;
+    Write("Config/Key.dds");
+    Files.Disk.Write("elsewhere/Sign.dds", "sign");
+    Link("Skins/Web/Key.dds", "user/Config/Key.dds");
+    Link("Skins/Web/Far.dds", "elsewhere/Sign.dds");
+    Link("Skins/Settings", "user/Config");
+    Link("Skins/Project", "elsewhere");
+    Link("Media", "elsewhere");
+    EXPECT_EQ(GetSharing(Find("Skins/Web/Key.dds")), Never);
+    EXPECT_EQ(GetSharing(Find("Skins/Web/Far.dds")), Never);
+    EXPECT_EQ(GetSharing(Find("Skins/Settings/Key.dds")), Never);
+    EXPECT_EQ(GetSharing(Find("Skins/Project/Sign.dds")), IfChosen);
+    EXPECT_EQ(GetSharing(Find("Media/Sign.dds")), ByName);
+}
+
+// A map of others names its signs. Its host gives them to all who play there.
+TEST_F(Sharing, NamesOfOthersReachSignsAlone)
+{
+    struct SCase {
+        const char* Name;
+        bool IsFound;
+    };
+    for (const auto& [name, isFound] :
+         { SCase{ "Skins/Any/Sign.dds", true }, SCase{ "Maps/My Maps/Final.dds", false },
+           SCase{ "Scripts/Modes/Cup.Script.txt", false }, SCase{ "ScreenShots/ScreenShot00001.tga", false } }) {
+        CSystemFid& file = Write(name, name);
+        const CFastStringInt path = Widen(std::string(name));
+        for (const bool isKnown : { false, true }) {
+            if (isKnown) Manager->GetPackDescForFid(file);
+            for (const bool isByOwner : { false, true })
+                for (const SSha256& checksum : { SSha256(), ComputeSha256("nobody has it") })
+                    for (const char* const url : { "", "http://x/a" }) {
+                        if (isFound && *url) continue;
+                        const CAuthorFiles files(nullptr, isByOwner);
+                        const CSystemPackDesc* const meant = Manager->GetMeantPackDesc(checksum, path, url);
+                        ASSERT_TRUE(meant);
+                        EXPECT_EQ(meant->GetFid() == &file, isFound) << name << isKnown << isByOwner << url;
+                    }
+        }
+        EXPECT_EQ(Manager->GetMeantPackDesc(ComputeSha256(name), path, "")->GetFid(), &file) << "he has it himself";
+    }
+}
+
+// Whoever made the map that he opened first could replace this sign on all others.
+TEST_F(Sharing, AnAddressThatCameWithAChecksumIsForgottenWithTheMap)
+{
+    const SSha256 checksum = ComputeSha256("sign");
+    const auto read = [&](const char* url) {
+        CClassicBufferMemory file;
+        CClassicArchive writer(file, CClassicArchive::Writes), reader(file, CClassicArchive::Reads);
+        CMwNodRef<CSystemPackDesc> desc(new CSystemPackDesc(checksum, u"Skins\\Sign.dds", nullptr, nullptr));
+        desc->SetUrl(url);
+        CSystemPackManager::ArchivePackDescRef(writer, &desc, false);
+        file.Close();
+        CSystemPackManager::ArchivePackDescRef(reader, &desc, false);
+        return desc;
+    };
+    CSystemFid& cached = Write("Cache/" + CSystemPackDesc::ChecksumToText(checksum).substr(2) + ".dds", "sign");
+    CSystemPackDesc& sign = Manager->FindOrCreatePackDesc(checksum, u"Skins\\Sign.dds", &cached);
+    EXPECT_EQ(read("http://eve/a").Get(), &sign);
+    EXPECT_EQ(sign.Url, "http://eve/a");
+    EXPECT_EQ(read("http://ann/a").Get(), &sign);
+    EXPECT_EQ(sign.Url, "http://ann/a") << "the latest map knows best where its signs are";
+    Manager->SaveCache();
+    EXPECT_EQ(Files.Disk.Read("user/Config/checksum.txt").find("http:"), std::string::npos);
+}
