@@ -170,6 +170,7 @@ TEST_F(SdlInput, APressWaitsForWhatThePointerHasComeTo)
         Move(100, 100);
         Button(true, 1);
         EXPECT_EQ(NextEvents().find("_MouseBut"), std::string::npos);
+        Core->Frame();
         EXPECT_NE(NextEvents().find("_MouseButLeft=1"), std::string::npos);
         Button(false, 1);
         NextEvents();
