@@ -78,6 +78,7 @@ TEST_F(GoesOnline, WithAScriptThatTheMasterServerItselfHasNamed)
     Run(App->Flow->ConnectToInternet({}));
     EXPECT_EQ(countPlugins(), 0u);
     LogIn(("<c><l>bob</l><s>S1</s>" + named + "</c>").c_str());
+    EXPECT_TRUE(Client->IsConnected && Client->FindLinkEntry("Vuzavazor"));
     EXPECT_EQ(countPlugins(), 1u);
     Run(DisconnectFromInternet(*App));
     EXPECT_EQ(countPlugins(), 0u);
