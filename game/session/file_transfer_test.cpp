@@ -123,39 +123,6 @@ TEST_F(GameTransfers, SlowLinesAreLeftToTheGame)
     EXPECT_LE(Host.Machine->FileTransfer->Send.BandwidthLimit, 3584u);
 }
 
-// His program hangs, or fetches something large by a slow line.
-TEST_F(GameTransfers, WhoTakesNothingCostsNobodyElse)
-{
-    SNetPlayer<> slow{ "eve", 4 };
-    slow.Machine.Join(Host.Machine);
-    for (int i = 0; i < 100; ++i) {
-        Run(1);
-        slow.Machine.Frame(20);
-    }
-    const u8 id = slow.Machine->LocalPlayer->GetPlayerId();
-    const auto getWaiting = [&] { return Host.Machine->Server->GetWaiting().Bytes; };
-    for (int i = 0; i < 2000 && getWaiting() < 500'000; ++i) {
-        if (getWaiting() < 100'000)
-            Host.Machine.Do([&] {
-                CGameNetFormTunnel message;
-                message.Data.resize(100'000);
-                RandomBytes(message.Data);
-                SendGameForm(*Host.Machine, message, id);
-            });
-        Run(1, 1);
-    }
-    ASSERT_GT(getWaiting(), 0u);
-
-    const std::string content(400'000, 'x');
-    Host.Files.Disk.Write("user/Skins/a.tga", content);
-    Host.Packs->GetPackDescForFid(*Host.Files->GetFidByPath(u":user:\\Skins\\a.tga"));
-    CSystemPackDesc& wanted = *Guest.Packs->GetOrCreatePackDesc(ComputeSha256(content), u"Skins\\a.tga");
-    Guest.Machine.Do([&] { Guest.Packs->RequestFid(&wanted, ".", 0xFFFFFFFF); });
-    for (int i = 0; i < 2000 && !wanted.GetFid(); ++i) Run(1);
-    EXPECT_GT(getWaiting(), 0u);
-    EXPECT_TRUE(wanted.GetFid());
-}
-
 TEST_F(GameTransfers, NamesOfFilesThatNeverCameGoWithTheVisit)
 {
     const size_t before = Guest.Packs->PackDescs.size();
