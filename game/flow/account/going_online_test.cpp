@@ -3,6 +3,7 @@
 #include "game/flow/account/account.h"
 #include "game/flow/account/online_profile.h"
 #include "game/menus/ctn_menus_drova_sphere.h"
+#include "game/menus/system_overlay.h"
 #include "game/players/buddy.h"
 #include "game/players/player_info.h"
 #include "game/profile/chunks/game_settings.h"
@@ -11,6 +12,7 @@
 #include "game/session/web/web_resources.h"
 #include "input/bindings_config.h"
 #include "tests/application.h"
+#include "tests/fixtures.h"
 #include "tests/members.h"
 #include "tests/online_game.h"
 
