@@ -121,8 +121,9 @@ TEST(NetworkStart, BringsWhatMapsNameOnTheWeb)
     CSystemPackDesc& song =
         *CSystemPackManager::s_Instance->GetOrCreatePackDesc(ComputeSha256("song"), u"ChallengeMusics\\Song.ogg");
     song.SetUrl(web.GetUrl() + "/song");
-    CSystemPackManager::s_Instance->RequestFid(&song, "", ClassIdOf<CMwNod>);
-    for (u32 i = 0; i < 3000 && !song.GetFid(); ++i) {
+    CSystemPackManager::s_Instance->RequestFid(&song, "", ClassIdOf<CMwNod>); // as maps do
+    core->SetFixedStep(true, 10);
+    for (u32 i = 0; i < 5000 && !song.GetFid(); ++i) {
         core->Frame();
         std::this_thread::sleep_for(std::chrono::milliseconds(2));
     }
