@@ -114,7 +114,7 @@ TEST(NetworkStart, BringsWhatMapsNameOnTheWeb)
     files->OnRegistered();
     CScriptedWebServer web([](const std::string&) { return WebAnswer("200 OK", "song"); });
     const CMwNodRef<CSystemConfig> config(new CSystemConfig);
-    config->FileTransferMaxCacheSize = 1000000;
+    config->FileTransferMaxCacheSize = config->NetworkDownloadRate = 1000000;
     const CMwNodRef<CGameCtnApp> app(new CGameCtnApp);
     app->SetConfig(config.Get());
     StartNetwork(*app);
