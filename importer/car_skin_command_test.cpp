@@ -85,7 +85,7 @@ TEST(CarSkinCommand, LeavesOutWhatLiesElsewhere)
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
     std::string names;
     for (const auto& [name, content] : ReadZip(program.Zip)) names += name + ' ';
-    EXPECT_EQ(names, "body.solid.kvz icon.tga small.tga x.fbx \xE9t\xE9.txt ");
+    EXPECT_EQ(names, "body.solid.kvz icon.tga small.tga x.fbx \xC3\xA9t\xC3\xA9.txt ");
     for (const char* const name : { "Src/Notes.txt is left out", "Src/Licence.txt is left out" })
         EXPECT_NE(program.Errors.find(name), std::string::npos) << program.Errors;
 }
@@ -221,10 +221,10 @@ TEST(CarSkinCommand, TellsOneReasonForOneFault)
                             Make3dsBox("@sBody", { 2.2f, -2, 0.2f }, { 3.8f, 2, 1 }) });
     // More corners than an index can name.
     S3dsTestMesh large{ .Name = "sBody" };
-    constexpr u16 kSide = 110;
+    constexpr u16 kSide = 130;
     for (u16 i = 0; i < kSide * kSide; ++i) {
         const u16 x = i / kSide, y = i % kSide;
-        large.Vertices.push_back({ 0.01f * x, 0.03f * y, 0.02f * float(x * y % 7) });
+        large.Vertices.push_back({ 0.01f * x, 0.02f * y, 0.01f * float((x * x + 3 * y * y) % 11) });
         if (x && y) {
             const u16 left = u16(i - kSide);
             large.Faces.insert(large.Faces.end(), { { i, u16(i - 1), left }, { left, u16(i - 1), u16(left - 1) } });
@@ -258,6 +258,12 @@ TEST(CarSkinCommand, AFailureLeavesTheOldSkin)
     ASSERT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
     const std::string old = program.Read("Skins/Vehicles/CarCommon/MySkin.zip");
 
+    program.Write("Src/Paint.dds", "DDS |"); // another program is about to write the rest
+    EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 1);
+    EXPECT_TRUE(program.Output.starts_with("Error : Failed to read \"")) << program.Output;
+    EXPECT_NE(program.Errors.find("Paint.dds is cut off: save it again."), std::string::npos) << program.Errors;
+    remove(program.User / "Src/Paint.dds");
+
     program.Write("Src/body.solid.kvz", "made by hand");
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 1);
     EXPECT_NE(program.Output.find("body.solid.kvz"), std::string::npos);
@@ -266,12 +272,6 @@ TEST(CarSkinCommand, AFailureLeavesTheOldSkin)
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 1);
     EXPECT_EQ(program.Output, "Error : To the game, Icon.tga and icon.tga are one file: rename one of them.");
     remove(program.User / "Src/Icon.tga");
-
-    program.Write("Src/Paint.dds", "DDS |"); // another program is about to write the rest
-    EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 1);
-    EXPECT_TRUE(program.Output.starts_with("Error : Failed to read \"")) << program.Output;
-    EXPECT_NE(program.Errors.find("Paint.dds is cut off: save it again."), std::string::npos) << program.Errors;
-    remove(program.User / "Src/Paint.dds");
 
     program.Write("Src/body.3ds", "no mesh");
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 1);

@@ -260,8 +260,9 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
     SFbxTestNode ball = part("Ball");
     ball.Mesh.push_back({ "Smoothness", { s64(2) } });
     write("Kyrel/Ball.fbx", { ball });
-    artist.Write("Kyrel/None.dae", "<COLLADA><library_visual_scenes><visual_scene id='Scene'/></library_visual_scenes>"
-                                   "<scene><instance_visual_scene url='#Scene'/></scene></COLLADA>");
+    artist.Write("Kyrel/Sub/None.dae",
+                 "<COLLADA><library_visual_scenes><visual_scene id='Scene'/></library_visual_scenes>"
+                 "<scene><instance_visual_scene url='#Scene'/></scene></COLLADA>");
     artist.Write("Kyrel/Hay.fbx", SArtist::MakeRock({ "_TDSN_A_Gras" }));
     artist.Write("Kyrel/Bare.fbx", SArtist::MakeRock({ "_TDSN", "TDSN", "_Grass_Rock" }));
     for (const char* picture : { "Icon/Bare.tga", "Texture/Sign_D.dds" })
@@ -294,7 +295,7 @@ TEST(ObjectCommand, TellsWhatItLeavesOut)
         { { "Object", "Kyrel/Flag.fbx" }, 0, "Flag.fbx : Its key frames are left out" },
         { { "Object", "Kyrel/Flag.fbx" }, 0, "Flag.fbx : Its skeletons and shape keys are left out" },
         { { "Object", "Kyrel/Ball.fbx" }, 0, "Ball.fbx : It shows the coarse meshes of surfaces" },
-        { { "Solid", "home/DrovaSphere/WorkBlocks/Kyrel/None.dae" },
+        { { "Solid", "home/DrovaSphere/WorkBlocks/Kyrel/Sub/None.dae" },
           1,
           "None.dae : There is no mesh in it: with \"Selection Only\"" },
         { { "Object", "Kyrel/Hay.fbx" }, 0, "Hay.fbx : \"Gras\" is no surface. These are: Concrete, " },
