@@ -121,7 +121,7 @@ TEST(NetworkStart, BringsWhatMapsNameOnTheWeb)
     CSystemPackDesc& song =
         *CSystemPackManager::s_Instance->GetOrCreatePackDesc(ComputeSha256("song"), u"ChallengeMusics\\Song.ogg");
     song.SetUrl(web.GetUrl() + "/song");
-    CSystemPackManager::s_Instance->RequestFid(&song, "", ClassIdOf<CMwNod>); // as maps do
+    CSystemPackManager::s_Instance->OnContentMissing(song); // for a map
     core->IsEnabled = true;
     core->SetFixedStep(true, 10);
     for (u32 i = 0; i < 5000 && !song.GetFid(); ++i) {
