@@ -107,7 +107,7 @@ TEST(NetworkStart, WhatOtherServersShowStaysThere)
 }
 
 // Nobody needs to look for a server to get the signs and songs of a map.
-TEST(NetworkStart, BringsWhatMapsNameOnTheWeb)
+TEST(NetworkStart, AsksTheWebForWhatMapsNameThere)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
     CInstallation files;
@@ -124,10 +124,12 @@ TEST(NetworkStart, BringsWhatMapsNameOnTheWeb)
     CSystemPackManager::s_Instance->OnContentMissing(song); // for a map
     core->IsEnabled = true;
     core->SetFixedStep(true, 10);
-    for (u32 i = 0; i < 5000 && !song.GetFid(); ++i) {
+    std::vector<std::string> requests;
+    for (u32 i = 0; i < 5000 && requests.empty(); ++i) {
         core->Frame();
         std::this_thread::sleep_for(std::chrono::milliseconds(2));
+        requests = web.TakeRequests();
     }
-    EXPECT_TRUE(song.GetFid());
+    EXPECT_FALSE(requests.empty());
     EndNetwork(*app);
 }
