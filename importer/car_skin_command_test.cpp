@@ -258,10 +258,12 @@ TEST(CarSkinCommand, AFailureLeavesTheOldSkin)
     ASSERT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
     const std::string old = program.Read("Skins/Vehicles/CarCommon/MySkin.zip");
 
-    program.Write("Src/Paint.dds", "DDS |"); // another program is about to write the rest
-    EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 1);
-    EXPECT_TRUE(program.Output.starts_with("Error : Failed to read \"")) << program.Output;
-    EXPECT_NE(program.Errors.find("Paint.dds is cut off: save it again."), std::string::npos) << program.Errors;
+    for (const char* begun : { "", "DDS |" }) { // another program is about to write the rest
+        program.Write("Src/Paint.dds", begun);
+        EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 1);
+        EXPECT_TRUE(program.Output.starts_with("Error : Failed to read \"")) << program.Output;
+        EXPECT_NE(program.Errors.find("Paint.dds is cut off: save it again."), std::string::npos) << program.Errors;
+    }
     remove(program.User / "Src/Paint.dds");
 
     program.Write("Src/body.solid.kvz", "made by hand");

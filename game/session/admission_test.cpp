@@ -288,13 +288,15 @@ TEST(GameAdmission, OneStrangerKeepsNobodyOut)
 {
     CNetMachine<> host("host"), bob("bob");
     host.Host();
+    host.Do([] { PlayerIds.SetRange(0, 20); }); // as where 8 + 8 may play
     std::list<CNetMachine<>> requests;
     const auto countHeld = [&] {
         const auto& clients = host->Server->GetClients();
         return std::ranges::count_if(clients, [](const auto& client) { return InfoOf(*client).OwnsId; });
     };
-    for (int i = 0; i < 25; ++i) {
-        CNetMachine<>& request = requests.emplace_back("eve");
+    for (int i = 0; i < 50; ++i) {
+        if (i == 25) EXPECT_LT(countHeld(), 3) << "a login has one";
+        CNetMachine<>& request = requests.emplace_back(i < 25 ? "eve" : "eve" + std::to_string(i));
         request.Join(host);
         for (int frame = 0; frame < 100 && request->Client->GetMainConnection() &&
                             request->Client->GetMainConnection()->State < CNetConnection::Requested;
@@ -304,7 +306,6 @@ TEST(GameAdmission, OneStrangerKeepsNobodyOut)
         }
         host.Frame();
     }
-    EXPECT_LT(countHeld(), 3);
     bob.Join(host);
     for (int i = 0; i < 50; ++i) {
         host.Frame();

@@ -126,7 +126,8 @@ bool CPlugFileDds::IsCutOff(std::span<const u8> file)
 {
     constexpr size_t kHeadSize = sizeof kMagic + sizeof(SDdsHeader);
     const std::span<const u8> head = file.first(std::min(file.size(), kHeadSize));
-    if (head.size() < kHeadSize) return std::memcmp(head.data(), &kMagic, std::min(head.size(), sizeof kMagic)) == 0;
+    if (head.size() < kHeadSize)
+        return head.empty() || std::memcmp(head.data(), &kMagic, std::min(head.size(), sizeof kMagic)) == 0;
     SPlugImgLayout layout;
     u32 bytes[4];
     CClassicBufferMemory buffer({ head.begin(), head.end() });
