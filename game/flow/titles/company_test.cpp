@@ -1034,6 +1034,7 @@ struct SMaker : SCompany {
         ASSERT_TRUE(RunUntil([&] { return Game->Editor && See().ends_with(kBay); })) << See() << GetState();
         for (const char16_t* const name : { u"Cup 1", u"Cup 2" }) ASSERT_TRUE(SaveMap(name)) << GetState();
         static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod()).Press(EMapAction::Menu);
+        ASSERT_TRUE(RunUntil([&] { return !Game->Editor; })) << GetState();
         for (const char16_t* const name : { u"Cup 1", u"Cup 2" }) {
             ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
             PlayMap(MapInfoCache().FindByStrippedName(name));
