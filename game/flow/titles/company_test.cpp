@@ -1038,7 +1038,8 @@ struct SMaker : SCompany {
         for (const char16_t* const name : { u"Cup 1", u"Cup 2" }) {
             ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
             PlayMap(MapInfoCache().FindByStrippedName(name));
-            EXPECT_TRUE(RunUntil([&] { return IsOn(ToUtf8(name)) && See().ends_with(kBay); })) << See() << GetState();
+            const auto seesBay = [&] { return See().ends_with(kBay) && Game->GetChallenge()->MapName == name; };
+            EXPECT_TRUE(RunUntil(seesBay)) << See() << GetState();
             Frames(20);
             Press(SDL_SCANCODE_ESCAPE);
         }
