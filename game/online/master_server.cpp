@@ -185,8 +185,8 @@ bool CGameMasterServer::CheckRequest(CGameMasterServerRequest& request)
 static bool IsSessionRefused(const CGameMasterServerRequest& request)
 {
     constexpr std::string_view kAboutHimself[] = {
-        "Connect",    "Find",   "GetBuddies",         "GetOnlineProfile", "GetSubscribedGroups", "GetTitlePlayerInfos",
-        "LiveUpdate", "Search", "UpdateOnlineProfile"
+        "Connect",    "Find",  "GetBuddies", "GetOnlineProfile", "GetSubscribedGroups", "GetTitlePlayerInfos",
+        "LiveUpdate", "Search"
     };
     return IsLoginRefused(request.ErrorCode) &&
            std::ranges::find(kAboutHimself, request.Name) != std::end(kAboutHimself);

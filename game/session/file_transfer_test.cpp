@@ -132,10 +132,26 @@ TEST_F(GameTransfers, WhoTakesNothingCostsNobodyElse)
         Run(1);
         slow.Machine.Frame(20);
     }
+    const std::string content(4'000'000, 'x');
+    Host.Files.Disk.Write("user/Skins/a.tga", content);
+    Host.Packs->GetPackDescForFid(*Host.Files->GetFidByPath(u":user:\\Skins\\a.tga"));
+    CSystemPackDesc& wanted = *Guest.Packs->GetOrCreatePackDesc(ComputeSha256(content), u"Skins\\a.tga");
+    Guest.Machine.Do([&] { Guest.Packs->RequestFid(&wanted, ".", 0xFFFFFFFF); });
+    const auto getSent = [&] {
+        const auto& uploads = Host.Machine->FileTransfer->Uploads;
+        return uploads.empty() ? 0 : uploads.front()->CurrentOffset;
+    };
+    for (int i = 0; i < 5000 && getSent() == 0; ++i) {
+        Run(1);
+        slow.Machine.Frame(20);
+    }
+    ASSERT_GT(getSent(), 0u);
+
     const u8 id = slow.Machine->LocalPlayer->GetPlayerId();
-    const auto getWaiting = [&] { return Host.Machine->Server->GetWaiting().Bytes; };
-    for (int i = 0; i < 2000 && getWaiting() < 500'000; ++i) {
-        if (getWaiting() < 100'000)
+    const auto getWaiting = [&] { return Host.Machine->Server->FindPlayer(id)->Connection->GetWaiting().Bytes; };
+    for (int i = 0, standstill = 0; i < 5000 && standstill < 100; ++i) {
+        const size_t before = getWaiting();
+        if (before < 100'000)
             Host.Machine.Do([&] {
                 CGameNetFormTunnel message;
                 message.Data.resize(100'000);
@@ -143,17 +159,13 @@ TEST_F(GameTransfers, WhoTakesNothingCostsNobodyElse)
                 SendGameForm(*Host.Machine, message, id);
             });
         Run(1, 1);
+        standstill = before != 0 && getWaiting() == before ? standstill + 1 : 0;
     }
-    ASSERT_GT(getWaiting(), 0u);
-
-    const std::string content(400'000, 'x');
-    Host.Files.Disk.Write("user/Skins/a.tga", content);
-    Host.Packs->GetPackDescForFid(*Host.Files->GetFidByPath(u":user:\\Skins\\a.tga"));
-    CSystemPackDesc& wanted = *Guest.Packs->GetOrCreatePackDesc(ComputeSha256(content), u"Skins\\a.tga");
-    Guest.Machine.Do([&] { Guest.Packs->RequestFid(&wanted, ".", 0xFFFFFFFF); });
-    for (int i = 0; i < 2000 && !wanted.GetFid(); ++i) Run(1);
+    const u32 before = getSent();
+    Run(200);
+    ASSERT_TRUE(Host.Machine->Server->FindPlayer(id));
     EXPECT_GT(getWaiting(), 0u);
-    EXPECT_TRUE(wanted.GetFid());
+    EXPECT_GT(getSent(), before + 50'000);
 }
 
 TEST_F(GameTransfers, NamesOfFilesThatNeverCameGoWithTheVisit)

@@ -180,25 +180,35 @@ void CGameNetServer::OnChallengeResponse(CNetRequestData& request, CNetConnectRe
     Answer(player, client, isProven ? nullptr : &refusal);
 }
 
-// Whoever was let in holds an id until his record comes, and it may never come. The latest request of a login counts,
-// and of an address some: players may share one.
+// Whoever was let in holds an id until his record comes, and it may never come.
+static void TakeBackId(CGameNetServer& server, SNetServerConnection& client)
+{
+    SGameConnectionInfo& info = InfoOf(client);
+    info.OwnsId = false;
+    PlayerIds.ReleaseId(std::exchange(info.PlayerId, SNetPlayerIdPool::kNone));
+    PlayerIds.FlushReleasedIds();
+    server.DisconnectClient(client);
+}
+
+// Of a login the newest request counts.
 void CGameNetServer::LimitRequests(const CFastString& login, const SNetServerConnection& client)
 {
-    constexpr size_t kMostOfAddress = 8;
-    std::vector<SNetServerConnectionRef> former = GetClients(); // the oldest first
-    std::erase_if(former, [&](const SNetServerConnectionRef& each) {
-        const bool isProven = IsPlayingOnInternet(m_Session) && InfoOf(*each).Login == login;
-        return !InfoOf(*each).OwnsId || !(isProven || each->Peer.Ip == client.Peer.Ip);
-    });
-    size_t left = former.size();
-    for (const SNetServerConnectionRef& each : former) {
-        SGameConnectionInfo& info = InfoOf(*each);
-        if (info.Login != login && left < kMostOfAddress) continue;
-        --left;
-        PlayerIds.ReleaseId(std::exchange(info.PlayerId, SNetPlayerIdPool::kNone));
-        info.OwnsId = false;
-        DisconnectClient(*each);
+    for (const SNetServerConnectionRef& each : std::vector(GetClients())) {
+        const bool isHis = IsPlayingOnInternet(m_Session) || each->Peer.Ip == client.Peer.Ip; // else anybody says so
+        if (InfoOf(*each).OwnsId && InfoOf(*each).Login == login && isHis) TakeBackId(*this, *each);
     }
+}
+
+// Of the address that holds most the oldest request: players may share an address, but there are few of them.
+static bool MakeRoom(CGameNetServer& server)
+{
+    std::map<u32, std::vector<SNetServerConnectionRef>> requests;
+    for (const SNetServerConnectionRef& each : server.GetClients())
+        if (InfoOf(*each).OwnsId) requests[each->Peer.Ip].push_back(each);
+    const auto most = std::ranges::max_element(requests, {}, [](const auto& each) { return each.second.size(); });
+    if (most == requests.end() || most->second.size() < 2) return false;
+    TakeBackId(server, *most->second.front());
+    return true;
 }
 
 // Who comes back has his former id, if it is free.
@@ -217,9 +227,13 @@ void CGameNetServer::Answer(const SGameRequestData& request, SNetServerConnectio
     const auto answer = std::make_shared<SGameAnswerData>();
     answer->Token = client.Connection->ConnectionId;
     answer->ExeBuild = CSystemEngine::kBuildDate;
+    const auto takeId = [&] {
+        answer->PlayerId = TakeId(login, client.Peer);
+        return answer->PlayerId != SNetPlayerIdPool::kNone;
+    };
     if (refusal)
         answer->Message = *refusal;
-    else if (answer->PlayerId = TakeId(login, client.Peer); answer->PlayerId == SNetPlayerIdPool::kNone)
+    else if (!takeId() && !(MakeRoom(*this) && takeId()))
         answer->Message = "There are too many players.";
     else {
         answer->Accepted = true;

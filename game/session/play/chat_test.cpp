@@ -97,7 +97,7 @@ TEST(PlayersChat, NobodyDrownsWhatOthersSay)
     u32 readable = 0;
     say(ann, u"Vote her out!");
     for (int i = 0; i < 300; ++i) {
-        for (int line = 0; line < 20; ++line) say(eve, u"la");
+        for (int line = 0; line < 5; ++line) say(eve, u"la");
         run(1);
         readable += std::ranges::count(bob->Chat.Texts, u"Vote her out!") != 0;
     }

@@ -143,6 +143,9 @@ TEST_F(GameBills, LeaveTheirPayerInPeace)
         ann.Do([&] { OnAdminFormReceived(*ann, bill, nullptr); });
         for (int i = 0; i < 10; ++i) ann.Frame();
         EXPECT_EQ(dialogs->IsDialogShown(), isOnInternet) << "he may have ordered this one";
+        if (isOnInternet)
+            ann.Do([&] { FindControlByName(dialogs->Dialogs->GetCurrentFrame(), "ButtonNo")->OnAction(); });
+        for (int i = 0; i < 10; ++i) ann.Frame();
     }
     ann.Game.Dialogs = nullptr;
 }
