@@ -392,8 +392,10 @@ TEST(ObjectCommand, FindsWhatAMacHasNamed)
     SArtist artist;
     artist.Write("Kyrel/Kre\u0301e.fbx", SArtist::MakeRock({ "_TDSN_Kr\u00E9e" }));
     artist.Write("Kyrel/Texture/Kre\u0301e_D.tga", MakeTga(8, 8));
-    ASSERT_EQ(artist.Run({ "Object", "Kyrel/Kr\u00E9e.fbx" }), 0) << artist.Output;
-    EXPECT_EQ(artist.Errors.find("_D.dds or .tga"), std::string::npos) << artist.Errors;
+    for (const char* name : { "Kyrel/Kr\u00E9e.fbx", "Kyrel/Kr\u00E9*.fbx" }) {
+        ASSERT_EQ(artist.Run({ "Object", name }), 0) << artist.Output;
+        EXPECT_EQ(artist.Errors.find("_D.dds or .tga"), std::string::npos) << artist.Errors;
+    }
 }
 
 TEST(ObjectCommand, MakesTheSurfaceToCollideWith)
