@@ -62,9 +62,10 @@ std::optional<SPlaygroundResult> KeepRunResult(CGameCtnApp& app)
     return result;
 }
 
-// Whoever cuts the films of the map sees it there, also on the next day.
+// Whoever cuts the films of the map sees it there, also on the next day, for as long as the course is the same.
 static void KeepForCutScenes(const CGameCtnChallenge& map, CGameCtnGhost& run)
 {
+    map.ChallengeParameters->RaceValidateGhost = &run;
     CSystemFid* const file =
         UserFolders().FindFid(kDefaultGhostsFolder, GetDefaultGhostFileName(map.MapName, true), true);
     if (!file) return;
@@ -81,7 +82,6 @@ void KeepValidation(CGameCtnApp& app)
     if (!wasMeant || !map || !map->IsRaceMapType() || !run) return;
     if (run->Result.RaceTime == SGameCtnGhostRaceResult::kUnknown) return;
     map->SetAuthorResult(run->Result.RaceTime, 0);
-    map->ChallengeParameters->RaceValidateGhost = run;
     map->IsModified = true;
     editor->OnValidationChanged();
     KeepForCutScenes(*map, *run);

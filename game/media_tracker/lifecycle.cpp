@@ -47,11 +47,11 @@ void CGameCtnZizuzUzeveda::ChooseDocument()
         const auto ghosts = replay->GetGhosts();
         GhostList.insert(GhostList.end(), ghosts.begin(), ghosts.end());
     };
-    const auto takeOwnGhost = [&] { // of who has validated the map just now
+    const auto takeOwnGhost = [&] { // of who has driven the map as it is
         CMwNodRef<CGameCtnGhost> ghost =
             map->ChallengeParameters ? map->ChallengeParameters->RaceValidateGhost : nullptr;
-        if (!ghost) ghost = LoadDefaultGhost(map, true);
-        if (!ghost && map->IsValidated()) ghost = LoadDefaultGhost(map, false); // else it was another course
+        for (const bool isInternal : { true, false }) // where it is not validated, these are of another course
+            if (!ghost && map->IsValidated()) ghost = LoadDefaultGhost(map, isInternal);
         if (ghost) GhostList.push_back(ghost);
         return bool(ghost);
     };

@@ -101,6 +101,7 @@ void ForgetValidation(CGameCtnChallenge& map)
     map.TargetTime = CGameCtnChallengeParameters::kNone;
     map.SetAuthorResult(CGameCtnChallengeParameters::kNone, 0);
     map.ChallengeParameters->IsValidatedForScriptModes = false;
+    map.ChallengeParameters->RaceValidateGhost = {};
 }
 
 void OnChallengeModified(CGameCtnApp& app)

@@ -284,6 +284,26 @@ TEST_F(MapEditing, TheUserDrivesForHisCutScenes)
     EXPECT_EQ(map->ClipIntro->GetGhosts().size(), 1u);
 }
 
+// Whatever he has built since may stand in the way of it.
+TEST_F(MapEditing, ARunIsOfTheCourseThatItWasDrivenOn)
+{
+    OpenEditor<CRun>();
+    const CMwNodRef<CGameCtnChallenge> map = Game->GetChallenge();
+    map->ChallengeParameters->MapType = u"Race";
+    GetEditor().ExitParameter = 3;
+    Statuses = { 4 };
+    ASSERT_TRUE(FramesUntil([&] { return Flow->States.ends_with("6 7 6"); })) << Flow->States;
+    ASSERT_TRUE(map->IsValidated());
+    GetEditor().NoteChange(CGameCtnEditorCommon::EChange::Course);
+    Menus->Dialogs = NewMenu("FrameDialogEditorMTSequences: Button ButtonIntroEdit, Button ButtonOk");
+    Statuses = { 16 };
+    Frames(5);
+    Choose("ButtonIntroEdit");
+    const CMwNodRef<CGameCtnZizuzUzeveda> tracker = dynamic_cast<CGameCtnZizuzUzeveda*>(Game->Editor.Nod());
+    ASSERT_TRUE(tracker);
+    EXPECT_TRUE(tracker->GhostList.empty());
+}
+
 TEST_F(MapEditing, CutScenesAreEditedFromWhereTheUserIs)
 {
     OpenEditor();

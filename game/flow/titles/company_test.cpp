@@ -821,8 +821,8 @@ struct SMaker : SCompany {
         OpenNetwork();
         AddOrRefreshCollectionChapter(*Game, Environment.Chapter->CollectionFid.Get()); // as after an earlier visit
         // Houses have a sign, and towers wear the look that the title has for its environment.
-        GiveSkin(*Environment.House, Environment.House->Ident, u"Wall.Solid.kvz");
-        GiveSkin(*Environment.Tower, Environment.Decoration->Ident, u"Plank.Solid.kvz");
+        GiveSkin(*Environment.House, *Environment.House, u"Wall.Solid.kvz");
+        GiveSkin(*Environment.Tower, *Environment.Decoration, u"Plank.Solid.kvz");
         Title->ModFid.Fid = SaveSolid(u"Look.Solid.kvz", 39, *CSystemEngine::s_Instance->GetDataFolder())->Fid;
         const CFastStringInt skin = u"Skins\\" + PlayerName + u".zip";
         User().GetOrCreateFidByPath(skin)->WriteContent(ToUtf8(PlayerName));
@@ -845,12 +845,13 @@ struct SMaker : SCompany {
     {
         return &CSystemPackManager::s_Instance->GetPackDescForFid(*User().GetFidByPath(path));
     }
-    void GiveSkin(const CGameCtnBlockInfo& block, const SGameCtnIdentifier& owner, const CFastStringInt& usual) const
+    static void GiveSkin(const CGameCtnBlockInfo& block, CGameCtnCollector& owner, const CFastStringInt& usual)
     {
         const auto solid = SaveSolid(usual, 12, *CSystemEngine::s_Instance->GetDataFolder());
         const CMwNodRef<CPlugGameSkin> skin = new CPlugGameSkin;
         skin->AddEntry(solid->Fid, "*Model", ClassIdOf<CPlugSolid>);
-        Game->GlobalCatalog->FindArticle(owner)->GameSkin = skin;
+        owner.Skin = skin;
+        CSystemArchiveNod::SaveNodToFid(*owner.Fid, owner);
         const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
         mobil->SetSolid(CPlugSolid::CreateFromModel(solid.Get()).Get());
         block.VariantBaseGround->SetMobil(0, 0, mobil.Get());

@@ -60,8 +60,8 @@ static CMwId ChangeCollections(CGameDrovaSphere& app, const CGameDrovaTitle* tit
         if (chapter->CollectionFid) chapter->Unlocked = !title && !chapter->Header.NeedUnlock;
     const auto offer = [&app](const CGameDrovaTitle::FileRef& file) {
         if (!file.Fid) return CMwId();
-        CGameCtnChapter* chapter = app.GlobalCatalog->FindChapterByCollectionFid(file.Fid.Get());
-        if (!chapter && file.Fid->Exists()) chapter = AddOrRefreshCollectionChapter(app, file.Fid.Get());
+        if (file.Fid->Exists()) AddOrRefreshCollectionChapter(app, file.Fid.Get()); // there may be new items
+        CGameCtnChapter* const chapter = app.GlobalCatalog->FindChapterByCollectionFid(file.Fid.Get());
         if (chapter) chapter->Unlocked = true;
         return chapter ? chapter->CollectionId : CMwId();
     };

@@ -46,3 +46,24 @@ TEST_F(TitleFiles, CountBeforeThePacksOfTheirPlayer)
         EXPECT_EQ(getPosition(), kOfPlayer);
     }
 }
+
+// Whoever imports an item ten times starts the game once.
+TEST_F(TitleFiles, AreSeenAsTheyAreWhenItIsLoaded)
+{
+    CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
+    Open();
+    for (const u32 position : { 5, 9 }) {
+        SCOPED_TRACE(position);
+        const CMwNodRef<CGameCtnObjectInfo> lamp = new CGameCtnObjectInfo;
+        lamp->Ident = Environment.Ident(CMwId("Lamp"));
+        lamp->CatalogPosition = position;
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Blocks\\Moon\\Lamp.ObjectInfo.kvz", *lamp, &user));
+        lamp->Fid->UnlinkNod(); // another program has written it
+        ASSERT_TRUE(Launch()) << GetState();
+        CGameCtnArticle* const article = Game->GlobalCatalog->FindArticle(lamp->Ident);
+        ASSERT_TRUE(article && article->GetCollector());
+        EXPECT_EQ(article->Desc.CatalogPosition, position);
+        EXPECT_EQ(static_cast<CGameCtnObjectInfo*>(article->GetCollector())->CatalogPosition, position);
+        UnloadTitle(*Game);
+    }
+}

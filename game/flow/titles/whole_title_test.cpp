@@ -18,6 +18,7 @@
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/map_editor/editor_common.h"
+#include "game/map_editor/selection/off_zone.h"
 #include "game/map_editor/tools/tools.h"
 #include "game/media_tracker/editor.h"
 #include "game/online/server_info.h"
@@ -30,6 +31,7 @@
 #include "game/session/rounds/map_file.h"
 #include "hms/lightmap/cache/container.h"
 #include "hms/lightmap/light_map.h"
+#include "hms/physics/coll_zone.h"
 #include "plug/container/file_zip.h"
 #include "plug/skin/game_skin.h"
 #include "plug/sound/file_wav.h"
@@ -37,6 +39,7 @@
 #include "plug/vehicle/vehicle_vis_model.h"
 #include "scene/pocs/camera.h"
 #include "system/packs/pack_manager.h"
+#include "tests/fixtures.h"
 #include "tests/recording_renderer.h"
 #include "tests/short_race.h"
 #include "tests/title_game.h"
@@ -478,6 +481,117 @@ TEST_F(WholeTitle, MapsAreWholeAfterEachChange)
     }
 }
 
+// What follows from what its author has built is there when he drives it, not only once it is opened again.
+TEST_F(WholeTitle, MapsAreDrivenByTheirAuthorAsByOthers)
+{
+    using enum CGameSwitcher::EMode;
+    const SEnvironment& ground = Environment.Ground;
+    for (const char* const zone : { "Cliff", "Rock" })
+        ground.Collection->FindZone(CMwId(zone))->WaterType = EZoneWaterType::Shallow;
+    ground.Collection->DefaultDecoration.Set(Environment.Decoration.Get());
+    Environment.House->WayPointType = EWayPointType::Start;
+    Environment.Tower->WayPointType = EWayPointType::Finish;
+    Environment.Tower->VariantBaseAir->BlockUnitInfos[0]->TerrainModifierId = CMwId("Snow");
+    Dialogs += "\nFrameDialogEditorSetChallengeType: Button ButtonOk";
+    CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
+    const auto getSong = [&](const char16_t* name) {
+        CSystemFid& file = *user.GetOrCreateFidByPath(CFastStringInt(u"Media\\Musics\\") + name);
+        EXPECT_TRUE(file.WriteContent(ToUtf8(name)));
+        return &CSystemPackManager::s_Instance->GetPackDescForFid(file);
+    };
+    Open();
+    ASSERT_TRUE(Launch()) << GetState();
+
+    const auto describe = [&] { // what somebody who drives here meets
+        Frames(10);
+        const CGameCtnChallenge& map = *Game->GetChallenge();
+        const CHmsCollZone& touched = *Game->GameScene->GetMgrCollision();
+        const CMapStage& stage = *Game->GameScene->Stage;
+        std::vector<std::string> all{ "water " + ToHex(touched.WaterGrid.Cells),
+                                      "type " + ToUtf8(map.GetMapType()) + Format(" %u", map.NbLaps),
+                                      Format("vertices %u", map.VertexCount),
+                                      Format("shown %u", u32(stage.GetBlockCount())),
+                                      Format("off-zone %u", u32(map.OutOfZoneVolume.Boxes.size())) +
+                                          (stage.OffZoneMesh ? " shown" : ""),
+                                      Format("music %u ", Game->Sounds->GetSlot()) };
+        if (map.CustomMusic && map.CustomMusic->PlugFile)
+            all.back() += ToUtf8(map.CustomMusic->PlugFile->Fid->FileName);
+        for (const auto& block : map.Blocks)
+            all.push_back(Format("%s %u %u %u ", block->Identifier.Id.GetText().c_str(), block->Coord.x, block->Coord.y,
+                                 block->Coord.z) +
+                          block->AppliedTerrainModifierId.GetText(true) + (block->Mobil ? " shown" : ""));
+        std::ranges::sort(all);
+        return all;
+    };
+    Do("MenuCreateChallenge_OnAdvanced");
+    ASSERT_TRUE(RunUntil([&] { return IsIn(Editor); })) << GetState();
+    Frames(10);
+    const CMwNodRef<CGameCtnChallenge> map = Game->GetChallenge();
+    map->ChallengeParameters->MapType = u"Race";
+    const auto getEditor = [&]() -> CGameCtnEditorCommon& {
+        return static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod());
+    };
+    const auto build = [&](CGameCtnBlockInfo& model, const GmNat3& cell) {
+        EXPECT_TRUE(getEditor().PlaceBlock(model, cell, kNorth));
+        getEditor().KeepChange();
+    };
+    const auto shape = [&](EMapAction action) {
+        getEditor().SetPlaceMode(EPlaceMode::Terraform);
+        getEditor().SelectTerrainBlockModel(ground.Collection->FindZone(CMwId("Cliff"))->GetBlockInfo().Get());
+        getEditor().Press(action);
+        Frames(5);
+    };
+    const auto chooseType = [&](std::initializer_list<const char16_t*> types) {
+        getEditor().Press(EMapAction::SetChallengeType);
+        ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
+        for (const char16_t* const type : types) map->ChallengeParameters->MapType = type, Frames(3);
+        Answer(Game->Menus->Dialogs, "ButtonOk");
+        Frames(5);
+    };
+    const std::function<void()> steps[] = {
+        [&] {
+            build(*Environment.House, { 2, 8, 2 }), build(*Environment.Tower, { 5, 8, 5 });
+        },
+        [&] { shape(EMapAction::CursorPlace); },
+        [&] {
+            getEditor().SetMapMusicPackDesc(getSong(u"A.ogg")), build(*Environment.Road, { 2, 8, 5 });
+        },
+        [&] { getEditor().UndoRedo(true), getEditor().UndoRedo(true); },
+        [&] { getEditor().SetMapMusicPackDesc(getSong(u"B.ogg")), getEditor().UndoRedo(false); },
+        [&] {
+            DragOffZone(getEditor(), { { 0, 2, 0 }, {} }, { { 1, 4, 1 }, {} });
+        },
+        [&] {
+            chooseType({ u"Hunt", u"Race" }), build(*Environment.Tower, { 2, 10, 6 });
+        },
+        [&] { getEditor().SetMapMusicPackDesc(nullptr), getEditor().SweepTerrain(true); },
+        [&] { getEditor().UndoRedo(true), getEditor().SweepOffZone(true); },
+    };
+    std::vector<std::vector<std::string>> driven;
+    for (const auto& change : steps) {
+        SCOPED_TRACE(driven.size());
+        change();
+        getEditor().Press(EMapAction::Validate);
+        ASSERT_TRUE(RunUntil([&] { return IsIn(Playground); })) << GetState();
+        driven.push_back(describe());
+        Press(SDL_SCANCODE_ESCAPE);
+        ASSERT_TRUE(RunUntil([&] { return IsIn(Editor); })) << GetState();
+        Frames(10);
+        ASSERT_TRUE(SaveMap((u"Step " + Widen(std::to_string(driven.size()))).c_str())) << GetState();
+    }
+    ASSERT_TRUE(LeaveEditor()) << GetState();
+    for (size_t i = 0; i < driven.size(); ++i) {
+        SCOPED_TRACE(i);
+        PlayMap(MapInfoCache().FindByStrippedName(u"Step " + Widen(std::to_string(i + 1))));
+        ASSERT_TRUE(RunUntil([&] { return IsIn(Playground); })) << GetState();
+        std::vector<std::string> differences;
+        std::ranges::set_symmetric_difference(driven[i], describe(), std::back_inserter(differences));
+        EXPECT_EQ(differences, std::vector<std::string>());
+        Press(SDL_SCANCODE_ESCAPE);
+        ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameMain"; })) << GetState();
+    }
+}
+
 TEST_F(WholeTitle, IsGivenUpWithoutATrace)
 {
     Open();
@@ -670,7 +784,7 @@ TEST_F(WholeTitle, HasTheSkinsOfItsCarsAndNoOtherEnvironments)
     Game->GlobalCatalog->Chapters.push_back(other);
     ASSERT_TRUE(Launch()) << GetState();
     const CGameCtnChapter* const chapter = Game->GlobalCatalog->FindChapterByCollection(CMwId("Moon"));
-    const CMwNodRef<CGameCtnArticle> car = chapter ? chapter->FindArticle(Car->Ident) : nullptr;
+    CMwNodRef<CGameCtnArticle> car = chapter ? chapter->FindArticle(Car->Ident) : nullptr;
     ASSERT_TRUE(car);
     EXPECT_EQ(car->SkinPackDescs.size(), 1u);
     EXPECT_TRUE(chapter->Unlocked);
@@ -691,7 +805,8 @@ TEST_F(WholeTitle, HasTheSkinsOfItsCarsAndNoOtherEnvironments)
     }
     ASSERT_TRUE(skin.DeleteOnDisk(true));
     ASSERT_TRUE(Launch()) << GetState();
-    EXPECT_TRUE(car->SkinPackDescs.empty());
+    car = chapter->FindArticle(Car->Ident);
+    EXPECT_TRUE(car && car->SkinPackDescs.empty());
 }
 
 // He mixes his song anew, and does not save his maps again: nothing has its former bytes any more.
