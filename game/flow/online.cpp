@@ -9,6 +9,7 @@
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
 #include "game/profile/chunks/account_settings.h"
+#include "game/profile/chunks/letters.h"
 #include "game/profile/identity.h"
 #include "game/profile/profile.h"
 #include "game/session/account/going_online.h"
@@ -73,6 +74,7 @@ static void RememberLogin(CGameCtnApp& app, const CGameMasterServer& server)
         account.LastUsedMSPath = server.ServerPath;
         if (account.OnlineLogin != server.GetLogin()) ForgetOnlineCopies(*profile);
         account.SetAccount(server.GetLogin());
+        FetchLetters(*profile);
         account.SetPassword(server.Pass);
         account.SetSessionId(server.Session);
         app.SaveCurrentProfile();

@@ -185,7 +185,7 @@ bool CGameMasterServer::CheckRequest(CGameMasterServerRequest& request)
 static bool IsSessionRefused(const CGameMasterServerRequest& request)
 {
     constexpr std::string_view kAboutHimself[] = {
-        "Connect",    "Find",  "GetBuddies", "GetOnlineProfile", "GetSubscribedGroups", "GetTitlePlayerInfos",
+        "Connect",    "GetBuddies", "GetOnlineProfile", "GetSubscribedGroups", "GetTitlePlayerInfos",
         "LiveUpdate", "Search"
     };
     return IsLoginRefused(request.ErrorCode) &&

@@ -15,6 +15,7 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_settings.h"
 #include "game/profile/chunks/held_objects.h"
+#include "game/profile/chunks/letters.h"
 #include "game/profile/chunks/stations.h"
 #include "game/profile/chunks/vehicles_settings.h"
 #include "game/profile/identity.h"
@@ -365,6 +366,7 @@ void CreateDefaultCurrentProfile(CGameCtnApp& app)
 
 void DisconnectAccount(CGamePlayerProfile& profile)
 {
+    SetLettersAside(profile);
     CGamePlayerProfileChunk_AccountSettings& account = profile.EnsureAccountSettings();
     account.OnlineLogin.clear();
     account.SetPassword({});

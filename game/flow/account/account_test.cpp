@@ -362,7 +362,7 @@ TEST_F(SignIn, ThePageKeepsWhatWasRefused)
     const auto run = [&](EMenuResult result, const char* reply = "ButtonOk") {
         Menus->MenuResult = EMenuResult::None;
         auto task = RunMenuResult(*Game, result);
-        for (int i = 0; i < 5 && GoOn(task) != ""; ++i) Reply(reply);
+        for (int i = 0; i < 10000 && GoOn(task) != ""; ++i) Reply(reply); // some messages have to be waited for
         if (Menus->CurrentPage == EMenuPage::Profile) Menus->RunAction("MenuProfile_Launch");
     };
     Client.SubscribeEMail = "old@home";

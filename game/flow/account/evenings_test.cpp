@@ -2,6 +2,7 @@
 #include "game/application/profiles/profiles.h"
 #include "game/flow/account/account.h"
 #include "game/flow/account/online_profile.h"
+#include "game/online/online_message.h"
 #include "game/players/buddy.h"
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/chunks/game_settings.h"
@@ -329,8 +330,10 @@ TEST_F(Evenings, WhatWasSentInVainIsSentAgain)
 TEST_F(Evenings, EndWithASessionThatIsRefused)
 {
     SignIn("ann", "<c><nn>Ann</nn></c>");
-    Server.Answers["CheckLogin"] = Server.Answers["GetBuddies"] = "<e><v>8</v><m>Wrong password</m></e>";
+    for (const char* const request : { "CheckLogin", "Find", "GetBuddies" })
+        Server.Answers[request] = "<e><v>8</v><m>Wrong password</m></e>";
     Run(AskMasterServer(Client->CheckLogin("eve")));
+    Run(AskMasterServer(new CGameMasterServerRequest("Find")));
     EXPECT_TRUE(Client->IsConnected) << "that was about somebody else";
     Run(AskMasterServer(Client->GetBuddies()));
     EXPECT_FALSE(Client->IsConnected || App->Game.IsConnectedToMasterServer);
@@ -340,4 +343,26 @@ TEST_F(Evenings, EndWithASessionThatIsRefused)
     Frame();
     EXPECT_EQ(SignIn("ann", "<c><nn>Ann</nn></c>"), "") << "he comes back";
     EXPECT_TRUE(Client->IsConnected);
+}
+
+// He has two. The master server gives letters but once.
+TEST_F(Evenings, LettersWaitForTheirAccount)
+{
+    const auto signIn = [&](const std::string& login, const std::string& mail = {}) {
+        Run(DisconnectFromInternet(*App));
+        LogIn(("<c><l>" + login + "</l><s>S1</s>" + mail + "</c>").c_str());
+        const auto& account = App->Game.Profile->EnsureAccountSettings();
+        return std::pair(account.InboxMessages.size(), account.OutboxMessages.size());
+    };
+    CGamePlayerProfile& profile = Start("ann");
+    signIn("ann", "<mail><i><f>joe</f><s>Hi</s></i></mail>");
+    profile.EnsureAccountSettings().OutboxMessages.push_back(new CGameNetOnlineMessage);
+    DisconnectAccount(profile);
+    EXPECT_EQ(signIn("eve", "<mail><i><f>zoe</f></i><i><f>zoe</f></i></mail>"), std::pair(size_t(2), size_t(0)));
+    DisconnectAccount(profile);
+    Leave();
+    Start("ann");
+    EXPECT_EQ(signIn("ann"), std::pair(size_t(1), size_t(1)));
+    DisconnectAccount(*App->Game.Profile);
+    EXPECT_EQ(signIn("eve"), std::pair(size_t(2), size_t(0)));
 }

@@ -441,7 +441,7 @@ TEST_F(OnlinePages, PlayersMakeServers)
     ASSERT_TRUE(goOn());
     Press(Menus->Menus, "ButtonOk");
     EXPECT_EQ(Menus->MenuResult, EMenuResult::CreateServer);
-    EXPECT_FALSE(goOn());
+    FramesUntil([&] { return !goOn(); }); // the network is still searched
     EXPECT_EQ(choice.Action, CGameNetwork::EMenuAction::Host);
     EXPECT_EQ(server.GetPlayerPassword(), "of a tool");
     EXPECT_EQ(server.GetSpectatorPassword(), "typed");

@@ -1,0 +1,40 @@
+#include "game/profile/chunks/letters.h"
+
+#include "core/chunk_rows.h"
+#include "game/online/online_message.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/profile.h"
+
+MW_CLASS_TABLE(CGamePlayerProfileChunk_Letters) = {
+    .ClassId = 0x031FE000,
+    .Factory = MwNew<CGamePlayerProfileChunk_Letters>,
+    .Chunks = {
+        {0x000, kSaved | kSkippable, VERSIONED(0, {
+            for (auto* const letters : { &it.New, &it.Read, &it.Unsent }) archive.DoNodRefs(letters);
+        })},
+    },
+};
+
+// Of no title, so that they stay on this computer.
+constexpr const char* kPlace = "Letters";
+
+static void Move(CGamePlayerProfile& profile, bool toAccount)
+{
+    auto& account = profile.EnsureAccountSettings();
+    if (!account.HasOnlineAccount()) return;
+    auto& aside = *profile.Get<CGamePlayerProfileChunk_Letters>(account.OnlineLogin, kPlace);
+    for (const auto& [here, there] : { std::pair(&account.InboxMessages, &aside.New),
+                                       { &account.ReadMessages, &aside.Read },
+                                       { &account.OutboxMessages, &aside.Unsent } }) {
+        auto &from = toAccount ? *there : *here, &to = toAccount ? *here : *there;
+        to.insert(to.begin(), from.begin(), from.end());
+        from.clear();
+    }
+}
+
+void SetLettersAside(CGamePlayerProfile& profile) { Move(profile, false); }
+void FetchLetters(CGamePlayerProfile& profile)
+{
+    const CFastString& login = profile.EnsureAccountSettings().OnlineLogin;
+    if (profile.FindChunk(ClassIdOf<CGamePlayerProfileChunk_Letters>, login, kPlace)) Move(profile, true);
+}
