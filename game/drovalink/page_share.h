@@ -8,9 +8,16 @@
 // game has one such share of its guest's program. What a page has taken is free again once it is gone.
 class CPageShare {
 public:
-    explicit CPageShare(u32 controls = 100'000) : Controls(controls) {}
+    CPageShare() = default; // of the player's own pages: their scripts look at them at once
+    static std::shared_ptr<CPageShare> MakeForServer()
+    {
+        const auto share = std::make_shared<CPageShare>();
+        share->Controls = 10'000; // 128 players in a table of scores have some 3,000
+        share->m_IsTimed = true;
+        return share;
+    }
 
-    u32 Controls;                // that may still come
+    u32 Controls = 100'000;      // that may still come
     s64 Text = 10'000'000;       // beyond that of the documents, in characters
     CPace Requests{ 50, 1 };     // of scripts, to any web site
     CPace Downloads{ 2000, 10 }; // of pictures and sounds
@@ -22,7 +29,7 @@ public:
         constexpr s64 kAtOnce = 100'000'000; // ns
         const u64 now = GetRoughClockNs();
         m_Time = std::min(m_Time + s64(now - std::exchange(m_LastLook, now)) / 2, kAtOnce);
-        return m_Time > 0;
+        return m_Time > 0 || !m_IsTimed;
     }
     template <class F> void Spend(F work)
     {
@@ -32,6 +39,7 @@ public:
     }
 
 private:
+    bool m_IsTimed = false;
     s64 m_Time = 0;
     u64 m_LastLook = 0;
 };

@@ -41,7 +41,7 @@ void CLayerPages::Place(SPage& page, const SShownLayer& shown) const
 {
     CGamePlaygroundUILayer& layer = *shown.Layer;
     const auto counter = shown.Frame ? std::optional(layer.GetPageCounter()) : std::nullopt;
-    if (page.Counter != counter && m_Params.Share->HasTime()) {
+    if (page.Counter != counter && (!counter || m_Params.Share->HasTime())) {
         page.Counter = counter;
         Drop(layer);
         if (counter && !layer.GetPage().empty()) m_Params.Share->Spend([&] { Load(layer); });

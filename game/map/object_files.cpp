@@ -19,6 +19,11 @@ bool IsOfMapItems(const CSystemFid& file)
     return folder && own && folder->IsAncestorOrSelfOf(*own);
 }
 
+bool IsMadeByPlayers(const CSystemFid& file)
+{
+    return CSystemEngine::s_Instance->IsUserContent(file) || IsOfMapItems(file);
+}
+
 CMwNod* GetStaticModel(const CGameCtnObjectInfo& item)
 {
     CMwNod* const model = item.VisModelStatic.Get();

@@ -13,6 +13,7 @@ class CSystemFid;
 // Blocks and items that a map of others brings lie there for as long, in folders like those of their maker.
 inline constexpr const char16_t* kFolderOfMapItems = u":temp:\\MapItems\\";
 bool IsOfMapItems(const CSystemFid& file);
+bool IsMadeByPlayers(const CSystemFid& file); // it comes along with maps: only the game's own are everywhere
 
 // What is seen of an item that does not move: a solid, or what one is made of. Null for others.
 CMwNod* GetStaticModel(const CGameCtnObjectInfo& item);

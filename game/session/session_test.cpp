@@ -369,12 +369,12 @@ TEST_F(GameSession, PlayersHaveToTellOfThemselves)
     Run(10);
     EXPECT_TRUE(OnHost(ada));
 
-    // However often one comes, he does not take all places.
-    for (u32 i = 0; i <= NetSettings.MaxPendingOfAddress; ++i) {
+    // However often one comes, he takes one place.
+    for (int i = 0; i < 20; ++i) {
         silent.Do(connect);
         Run(4);
     }
-    EXPECT_EQ(Host->Server->Players.size(), 1 + NetSettings.MaxPendingOfAddress);
+    EXPECT_EQ(Host->Server->Players.size(), 2u);
 }
 
 // All ports of a range are asked, and two servers of one computer are two.

@@ -140,7 +140,8 @@ bool CNetIPSource::IsSenderOf(const CNetFileTransferForm& form, const CNetConnec
         return PlayerUId == CNetFileTransferForm::kNoPlayer || PlayerUId == form.SenderPlayerId;
     if (connection.ClientToServer) return &connection == ConnectionTo.Get();
     const SSockAddr seen = connection.GetPeerAddress();
-    const bool isBehindRouter = SockAddrIsPrivate(Address) && !SockAddrIsPrivate(seen);
+    const bool isBehindRouter =
+        SockAddrIsPrivate(Address) != SockAddrIsPrivate(seen); // or both are behind the same one
     return seen.Ip == Address.Ip || isBehindRouter;
 }
 

@@ -116,7 +116,7 @@ bool CMapItems::IsSame(const SFile& file, const CGameCtnArticle& own) const
 static bool IsOfGame(const CGameCtnArticle& article)
 {
     const CSystemFid* const file = article.CollectorFid.Get();
-    return file && !CSystemEngine::s_Instance->IsUserContent(*file) && !IsOfMapItems(*file);
+    return file && !IsMadeByPlayers(*file);
 }
 
 bool CMapItems::Offer(const SFile& file)

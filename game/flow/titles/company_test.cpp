@@ -20,7 +20,9 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/vehicles_settings.h"
 #include "game/scene/stage/map_stage.h"
+#include "game/hud/ui_config_mgr.h"
 #include "game/session/drova_sphere_network.h"
+#include "platform/processor_time.h"
 #include "game/session/file_transfer.h"
 #include "game/session/game_client.h"
 #include "game/session/play/round_start.h"
@@ -577,6 +579,66 @@ void JoinHoldingPage(u16 port, int host)
     game.ComeBack();
 }
 
+//SCRATCH
+constexpr const char* kFloodingMode = R"(
+main() {
+    RequestLoadMap();
+    while (!MapLoaded) yield;
+    declare Many = "<label/>";
+    for (I, 1, 12) Many = Many ^ Many;
+    for (I, 1, 70) {
+        declare Layer <=> UIManager.UILayerCreate();
+        Layer.DrovalinkPage = Many;
+        UIManager.UIAll.UILayers.add(Layer);
+    }
+    declare Last = Now;
+    while (!MatchEndRequested) {
+        if (Now - Last > 500) {
+            Last = Now;
+            foreach (Layer in UIManager.UILayers) Layer.DrovalinkPage = Many ^ "<label text='" ^ Now ^ "'/>";
+        }
+        yield;
+    }
+})";
+void HostFlood(u16 port, int guest)
+{
+    SCompany game(u"Ann", port, new CRuledCore);
+    game.SaveMaps(u"Duel");
+    const CPace pace(guest);
+    game.OpenTitle();
+    game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", kFloodingMode);
+    game.MakeServer();
+    const CGameNetwork& session = *game.Game->Network;
+    for (const size_t players : { 2, 1 })
+        ASSERT_TRUE(game.RunUntil([&] { return session.PlayerInfos.size() == players; }, 10000)) << game.GetState();
+    game.QuitServer();
+}
+void JoinFlood(u16 port, int host)
+{
+    SCompany game(u"Bob", port, new CRuledCore);
+    const CPace pace(host);
+    game.OpenTitle();
+    game.JoinServer();
+    ASSERT_TRUE(game.IsPlayedBy(2)) << game.GetState();
+    std::vector<u64> frames;
+    for (int i = 0; i < 1500; ++i) {
+        const u64 start = GetThreadProcessorNs();
+        game.Frames(1);
+        frames.push_back((GetThreadProcessorNs() - start) / 1'000'000);
+    }
+    std::ranges::sort(frames, std::greater());
+    printf("FLOOD longest %u %u %u %u, 100th %u, median %u ms\n", u32(frames[0]), u32(frames[1]), u32(frames[2]),
+           u32(frames[10]), u32(frames[100]), u32(frames[750]));
+    u32 pages = 0;
+    for (const auto& layer : game.Game->Network->UIConfigMgr->GetLocalPlayerConfig().GetLayers())
+        pages += bool(layer->LocalPage);
+    printf("FLOOD pages %u\n", pages);
+    game.Say("I am here");
+    EXPECT_TRUE(game.Hears("I am here")) << game.GetState();
+    game.QuitServer();
+}
+//SCRATCH END
+
 // One of them stands still for long, the other one does not. Each is in the next race all the same.
 struct SStall {
     const char* Where;
@@ -1122,6 +1184,72 @@ void JoinMaker(u16 port, int host)
     game.BuildOnKept();
 }
 
+// A map and an item of somebody else, who names what others have for themselves.
+struct STrap : SMaker {
+    using SMaker::SMaker;
+    static constexpr const char16_t *kKey = u"Config\\Key.Solid.kvz", *kShot = u"ScreenShots\\Shot.tga",
+                                    *kRules = u"Scripts\\Modes\\Cup.Script.txt";
+    static constexpr const char* kFiles[] = { "Maps/Bay.Map.Kvz", "Blocks/Moon/Lamp.ObjectInfo.kvz" };
+    static constexpr u32 kVertices = 33;
+
+    static void WritePrivateFiles(const char* content)
+    {
+        SaveSolid(kKey, kVertices, User());
+        for (const char16_t* const file : { kShot, kRules }) User().GetOrCreateFidByPath(file)->WriteContent(content);
+    }
+    void Lay(const std::filesystem::path& place) const
+    {
+        WritePrivateFiles("draft");
+        const CMwNodRef<CGameCtnObjectInfo> lamp = new CGameCtnObjectInfo;
+        lamp->ObjectInfoType = EObjectInfoType::Ornament;
+        lamp->VisModelStatic = LoadNodRefFromFid<CPlugSolid>(*User().GetFidByPath(kKey)).Get();
+        Make("Lamp", *lamp);
+        SaveWorld(u"Bay", { "Lamp" }, "Tower", kShot, kRules);
+        Copy(Environment.Files.Disk.Host / "user", place);
+    }
+    static void Copy(const std::filesystem::path& from, const std::filesystem::path& to)
+    {
+        for (const std::filesystem::path file : kFiles) {
+            create_directories((to / file).parent_path());
+            copy_file(from / file, to / file);
+        }
+    }
+};
+
+void HostTrap(u16 port, int guest, const std::filesystem::path& trap)
+{
+    STrap game(u"Ann", port, 2);
+    CPace pace(guest);
+    STrap::WritePrivateFiles("secret");
+    STrap::Copy(trap, game.Environment.Files.Disk.Host / "user");
+    game.User().Browse(true);
+    game.Offer(u"Lamp");
+    MapInfoCache().GetOrCreateForFid(*game.User().GetFidByPath(u"Maps\\Bay.Map.Kvz"));
+    game.EnterTitle();
+    game.MakeServer(pace);
+    for (const size_t players : { 2, 1 })
+        ASSERT_TRUE(game.RunUntil([&] { return game.Game->Network->PlayerInfos.size() == players; }, 10000))
+            << game.GetState();
+    game.QuitServer();
+}
+
+void JoinTrap(u16 port, int host)
+{
+    STrap game(u"Bob", port, 3);
+    const CPace pace(host);
+    game.AwaitCall(pace);
+    ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(Format("#qjoin=127.0.0.2::%u", port)));
+    ASSERT_TRUE(game.RunUntil([&] { return IsPlaying(*game.Game->Network); }, 10000)) << game.GetState();
+    const auto seesAll = [&] { return game.See() == "Ann, Bob, House 12, Lamp 0, Tower 39, "; };
+    EXPECT_TRUE(game.RunUntil(seesAll, 10000)) << game.See() << game.GetState();
+    game.Frames(300);
+    for (const auto& content : CSystemPackManager::s_Instance->PackDescs)
+        if (game.Read(content.Get()) == "secret" || content->Name == game.kKey)
+            EXPECT_FALSE(content->GetFid()) << ToUtf8(content->Name);
+    game.Game->Network->Client->Disconnect();
+    game.ComeBack();
+}
+
 // Its lamp looks the same from outside, but has another mesh in each version. So do its sign and its song.
 struct SVersionOfTitle : SMaker {
     SVersionOfTitle(const char16_t* name, u16 port, u8 place, u32 version) : SMaker(name, port, place)
@@ -1495,6 +1623,14 @@ TEST(Company, MayShareOneName)
 }
 TEST(Company, IsRememberedByItsMode) { PlayInThree(HostMemory, JoinMemory); }
 TEST(Company, SeesWhatOneOfThemHasMade) { PlayTogether(HostMaker, JoinMaker); }
+TEST(Company, GetsNothingThatIsTheHostsAlone)
+{
+    const CTemporaryFolder trap;
+    {
+        const CGuest stranger(ChoosePort(), [&](u16 port, int) { STrap(u"Eve", port, 4).Lay(trap.Host); });
+    }
+    PlayTogether([&](u16 port, int guest) { HostTrap(port, guest, trap.Host); }, JoinTrap);
+}
 TEST(Company, SeesTheHostsVersionOfATitle)
 {
     u8 place = 4; // the system keeps ports of former connections for a while
@@ -1508,6 +1644,7 @@ TEST(Company, SeesTheHostsVersionOfATitle)
 TEST(Company, FollowsLinks) { PlayTogether(HostWatchers, FollowLinks); }
 TEST(Company, WaitsForWhoIsSlow) { PlayTogether(HostSlowly, JoinSlowly); }
 TEST(Company, SeesTheSameMode) { PlayTogether(HostMode, JoinMode); }
+TEST(Company, Flood) { PlayTogether(HostFlood, JoinFlood); } // SCRATCH
 TEST(Company, IsNotHeldByPages) { PlayTogether(HostHoldingPage, JoinHoldingPage); }
 
 // Before the round begins it waits for players who are still on their way.

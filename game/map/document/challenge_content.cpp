@@ -208,10 +208,7 @@ CGameCtnChallenge::SDependencies CGameCtnChallenge::CollectDependencies(const SG
     };
     // Blocks of the game are everywhere; those of the user and of a title, which has versions, go along with what their
     // files refer to.
-    const CSystemEngine* const engine = CSystemEngine::s_Instance;
-    const auto isShared = [&](const CSystemFid& file) {
-        return engine && (engine->IsUserContent(file) || IsOfMapItems(file));
-    };
+    const auto isShared = [](const CSystemFid& file) { return CSystemEngine::s_Instance && IsMadeByPlayers(file); };
     const auto addModel = [&](const SGameCtnIdentifier& ident, bool isItem) {
         const CGameCtnArticle* const article = catalog->FindArticle(ident);
         if (!article || !known.insert(article).second || !article->CollectorFid) return;

@@ -440,6 +440,17 @@ TEST_F(EditorPlugins, ShowPagesOfTheirOwn)
     }
 }
 
+TEST_F(EditorPlugins, LookAtTheirPagesAtOnce)
+{
+    const GmVec3 color = Run(R"(
+        declare Many = "<label/>";
+        for (I, 1, 12) Many = Many ^ Many;
+        DrovalinkText = Many;
+        DrovalinkText = """<label id="Next"/>""";
+        if (DrovalinkPage.GetFirstChild("Next") != Null) CustomSelectionRGB = <1., 0., 0.>;)");
+    EXPECT_EQ(color, (GmVec3{ 1, 0, 0 }));
+}
+
 TEST_F(EditorPlugins, OpenAsTheUserLeftThem)
 {
     for (const char* name : { "Stays", "Goes", "goes" }) Write(name, EachFrame(""));

@@ -6,6 +6,7 @@
 #include "game/map/document/challenge.h"
 #include "game/map/grid/map_grid.h"
 #include "game/map/grid/scene_objects.h"
+#include "game/map/object_files.h"
 #include "game/map/object_info.h"
 #include "game/scene/game_scene.h"
 #include "game/scene/stage/item_look.h"
@@ -156,8 +157,12 @@ static bool ConcernsBases(const CGameCtnBlock& block)
 
 void CMapStage::AddBlockMobils(CGameCtnBlock& block)
 {
+    constexpr s64 kUsualParts = 20;
     if (block.SceneIndex >= 0) return;
-    InstantiateBlock(*m_Map, block);
+    const auto isOfPlayers = [&] {
+        return block.BlockInfo && block.BlockInfo->Fid && IsMadeByPlayers(*block.BlockInfo->Fid);
+    };
+    if (m_PartsLeft > 0 || !isOfPlayers() || HasRoom()) InstantiateBlock(*m_Map, block);
     block.SceneIndex = s32(m_Blocks.size());
     SBlock& shown = m_Blocks.emplace_back(SBlock{ &block });
     if (!block.BlockInfo) return;
@@ -168,7 +173,10 @@ void CMapStage::AddBlockMobils(CGameCtnBlock& block)
                                                              : collection.DoesBlockCastShadow(block);
     const GmIso4 location = GetBlockPlace(block);
     const auto add = [&](const CMwNodRef<CSceneMobil>& mobil, const GmIso4& place) {
-        if (mobil && mobil->GetTree()) shown.Mobils.push_back(AddMobilToScene(*mobil, place, castsShadow, true));
+        if (!mobil || !mobil->GetTree()) return;
+        shown.Mobils.push_back(AddMobilToScene(*mobil, place, castsShadow, true));
+        const s64 more = s64(mobil->GetTree()->GetHierarchy().size()) - kUsualParts;
+        if (more > 0 && isOfPlayers()) shown.PartCount += more;
     };
     add(block.Mobil, location);
     const float size = m_Map->Grid->GetCells().SquareSize;
@@ -178,6 +186,7 @@ void CMapStage::AddBlockMobils(CGameCtnBlock& block)
         m_Game.GetScene()->AddObject(*helper, { location });
         shown.Mobils.push_back({ helper });
     }
+    m_PartsLeft -= shown.PartCount;
     AddTriggers(shown, location);
     AddSounds(shown, location);
 }
@@ -241,6 +250,7 @@ void CMapStage::Hide(const SBlock& shown)
 {
     CGameCtnBlock& block = *shown.Block;
     block.SceneIndex = -1;
+    m_PartsLeft += shown.PartCount;
     m_HaveColoursChanged |= ConcernsBases(block);
     MarkFog(block);
     for (const SShown& mobil : shown.Mobils) RemoveMobilFromScene(mobil);
@@ -316,11 +326,11 @@ void CMapStage::AddAnchoredObjects()
             AddAnchoredObjectMobil(*item);
 }
 
-// What the file of an item may hold is limited, but each of its places on a map has all of that for itself.
-bool CMapStage::HasRoomForItem()
+// What the file of an item or block may hold is limited, but each of its places on a map has all of that for itself.
+bool CMapStage::HasRoom()
 {
     if (m_PartsLeft > 0) return true;
-    if (!std::exchange(m_IsFull, true)) Log("[Map] It has more items than fit: the last ones are not seen.");
+    if (!std::exchange(m_IsFull, true)) Log("[Map] More was made for it than fits: the last ones are not seen.");
     return false;
 }
 
@@ -330,7 +340,7 @@ void CMapStage::AddAnchoredObjectMobil(CGameCtnAnchoredObject& item)
     if (!item.ObjectInfo || m_Items.contains(&item)) return;
     const CGameCtnObjectInfo& info = *item.ObjectInfo;
     const GmIso4 location = item.GetLocation();
-    const bool hasRoom = HasRoomForItem();
+    const bool hasRoom = HasRoom();
     SItem shown;
     if (!CPlugEngine::s_NoGraphics && hasRoom) {
         const bool isOrnament = IsOrnamentType(info.ObjectInfoType);

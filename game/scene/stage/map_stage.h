@@ -56,6 +56,7 @@ private:
         std::vector<SShown> Mobils = {};
         std::vector<SHmsCollItem*> Triggers = {};
         std::vector<CMwNodLink<CSceneSoundSource>> Sounds = {};
+        s64 PartCount = 0; // where players have made it, beyond those that blocks usually have
     };
     struct SItem {
         SShown Shown;
@@ -78,7 +79,7 @@ private:
     void RemoveCollItem(SHmsCollItem* item) const;
     void CountVertices(s64 change);
     void TakeAnimations(const CMwNodRef<CPlugAnimFile>& animations);
-    bool HasRoomForItem();
+    bool HasRoom();
 
     CGameScene& m_Game;
     const CMwNodRef<CGameCtnChallenge> m_Map;

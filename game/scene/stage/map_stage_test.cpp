@@ -243,7 +243,7 @@ TEST_F(MapStage, HoldsSoManyPartsOfItems)
     EXPECT_TRUE(Game->Stage->GetItemMobil(*lamps[40]));
     EXPECT_FALSE(Game->Stage->GetItemMobil(*lamps.back()));
     EXPECT_LT(Game->Stage->GetAnimatedParts().size(), 600'000u);
-    EXPECT_EQ(log.Text, "[Map] It has more items than fit: the last ones are not seen.\n");
+    EXPECT_EQ(log.Text, "[Map] More was made for it than fits: the last ones are not seen.\n");
     Game->Stage->RemoveAnchoredObjectMobil(*lamps[0]);
     Game->Stage->RemoveAnchoredObjectMobil(*lamps[1]);
     EXPECT_TRUE(Game->Stage->GetItemMobil(AddLamp({}, 0)));
@@ -277,4 +277,24 @@ TEST_F(MapStage, TheWaterIsAsClearAsTheEnvironmentSays)
     const auto& values = Scene->GetDefaultZone()->LightingState.EnvValues;
     EXPECT_EQ(values[25], 6);
     EXPECT_EQ(values[26], 7);
+}
+
+TEST_F(MapStage, WhereItIsFullBlocksOfPlayersAreLeftOut)
+{
+    const CLogCapture quiet;
+    auto& placements = static_cast<CPlugMapObjectPhyModel&>(*Lamp->PhyModel).AnimPlacements;
+    placements.assign(100'000, placements[0]);
+    std::vector<CGameCtnAnchoredObject*> lamps;
+    do lamps.push_back(&AddLamp({}, 0));
+    while (Game->Stage->GetItemMobil(*lamps.back()));
+    const auto isSeen = [&](const GmNat3& cell) {
+        const CMwNodRef<CGameCtnBlock> block = Place(*House, cell);
+        Game->Stage->UpdateChallengeBlockMobils();
+        return block && block->Mobil;
+    };
+    EXPECT_TRUE(isSeen({ 1, 4, 1 })) << "the game's own";
+    Files->GetUserFolder()->GetOrCreateFidByPath(u"Blocks\\House.kvz")->AttachNod(*House);
+    EXPECT_FALSE(isSeen({ 3, 4, 3 }));
+    Game->Stage->RemoveAnchoredObjectMobil(*lamps[0]);
+    EXPECT_TRUE(isSeen({ 5, 4, 5 }));
 }

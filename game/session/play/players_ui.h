@@ -26,9 +26,8 @@ public:
 
     CGameNetScriptVarSync Variables;
     CGameShownPages Pages;
-    // Of those pages and the mode's, whoever hosts: 128 players in a table of scores have some 3,000 controls.
-    const std::shared_ptr<CPageShare> PageShare = std::make_shared<CPageShare>(20'000);
-    u8 PageCount = 0; // of those that were sent, up to 255
+    const std::shared_ptr<CPageShare> PageShare = CPageShare::MakeForServer(); // of those pages and the mode's
+    u8 PageCount = 0;                                                          // of those that were sent, up to 255
 
 private:
     CGameNetwork& m_Session;

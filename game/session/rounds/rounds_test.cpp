@@ -59,6 +59,7 @@ public:
 template <class Session> struct SPlayerOf : SNetPlayer<Session> {
     using SNetPlayer<Session>::SNetPlayer, SNetPlayer<Session>::Files, SNetPlayer<Session>::Machine,
         SNetPlayer<Session>::Do, SNetPlayer<Session>::Frame;
+    ~SPlayerOf() { Stop(); }
 
     static CMwNodRef<CGameCtnChallenge> MakeMap(const char* uid, const CFastStringInt& name)
     {
@@ -195,9 +196,11 @@ TEST_F(NetRounds, PlayersAreToldWhyTheyCannotPlay)
                   { "secret", "The match was interrupted", 8 } };
     for (const auto& [password, reason, players] : cases) {
         SCOPED_TRACE(reason);
-        Log.Text.clear();
+        Host.Frame(1000); // nobody types the next word sooner
         Host.Machine->ServerInfo->SetPlayerPassword("secret");
-        Host.Machine->GetCtnServerInfo().Places.MaxPlayers = players;
+        Host.Do([&] { EXPECT_EQ(ApplyNextMaxPlayers(*Host.Machine, players), ""); });
+        ASSERT_TRUE(StepUntil([&] { return Host.Machine->GetCtnServerInfo().Places.MaxPlayers == players; }));
+        Log.Text.clear();
         Guest.Start({ .Server = SockAddrToString(Host.Machine->Server->Info->LocalTcp),
                       .Password = password,
                       .IsQuiet = true });
