@@ -211,8 +211,8 @@ TEST(ResourceFiles, CutAnywhereTheyDoNotLoad)
             files.Disk.Write(name, whole);
             EXPECT_TRUE(LoadFamily(path));
         }
-    // The next start would move the last damaged file of the user out of the way, but that was made anew.
-    EXPECT_EQ(files.Disk.Read("user/CorruptedFiles.txt"), (files.Disk.Host / "user/A.Kvz").string());
+    // The next start would move the last damaged file of the user out of the way, but that has been loaded after all.
+    EXPECT_EQ(files.Disk.Read("user/CorruptedFiles.txt"), "");
     files.Restart();
     EXPECT_TRUE(LoadFamily(files.Disk.Path + u"user\\A.Kvz"));
 }

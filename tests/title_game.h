@@ -124,6 +124,7 @@ struct STitleProgram : SGameProgram {
                 Answer(Game->BasicDialogs->Dialogs, dialog == "FrameMessage"    ? "ButtonOk"
                                                     : dialog == "FrameAskYesNo" ? "ButtonYes"
                                                                                 : "ButtonSave");
+            if (Game->Menus->Dialogs->GetCurrentFrame()) Answer(Game->Menus->Dialogs, "ButtonOk"); // the map's card
             return !Game->GetChallenge()->IsModified && editor.GetStatus() == EEditorStatus::Running;
         });
         Frames(10);

@@ -317,12 +317,14 @@ TEST_F(PageScripts, OfStrangersDoNotKnowTheLibrariesOfThePlayer)
     const std::string page = R"(<label id='out'/><script><![CDATA[#Include "Libs/League.Script.txt" as League
         main() { declare CYvLabel Out <=> (Page.GetFirstChild("out") as CYvLabel); Out.Value = League::GetKey(); }
         ]]></script>)";
-    Show(page);
-    Update();
-    EXPECT_EQ(Out(), "secret");
-    Show(page, { .IsFromServer = true });
-    Update();
-    EXPECT_EQ(Out(), "");
+    const auto show = [&](const char* url, bool isFromServer) {
+        Show(page, { .Url = url, .IsFromServer = isFromServer });
+        Update();
+        return Out();
+    };
+    EXPECT_EQ(show("file://Media/a.xml", false), "secret");
+    EXPECT_EQ(show("file://Media/a.xml", true), "");
+    EXPECT_EQ(show("http://h.x/a.xml", false), "");
 }
 
 TEST(PrivateHosts, AreKnownByTheirNumbers)

@@ -4,10 +4,14 @@
 #include "game/map/document/challenge.h"
 #include "game/replays/replay_record.h"
 #include "system/archive_nod.h"
+#include "system/packs/author_files.h"
+#include "system/packs/pack_manager.h"
 
 // One of its own: whoever has loaded the file keeps what he has.
-static CMwNodRef<CGameCtnReplayRecord> LoadReplay(const CSystemFid& fid)
+static CMwNodRef<CGameCtnReplayRecord> LoadReplay(CSystemFid& fid)
 {
+    CSystemPackManager* const packs = CSystemPackManager::s_Instance;
+    const CAuthorFiles files(&fid, false, packs ? packs->FindContentsOfFile(fid, false) : CAuthorFiles::FContents());
     const auto file = fid.OpenForReading();
     const CMwNodRef<CMwNod> nod = file ? CSystemArchiveNod::LoadNodFromBuffer(*file) : nullptr;
     return nod && nod->IsKindOf(ClassIdOf<CGameCtnReplayRecord>) ? static_cast<CGameCtnReplayRecord*>(nod.Get())

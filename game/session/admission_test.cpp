@@ -1,4 +1,3 @@
-#include "core/commands/clock.h"
 #include "core/log.h"
 #include "game/online/master_server.h"
 #include "game/session/admission.h"
@@ -88,6 +87,7 @@ TEST(GameAdmission, FollowsAllRules)
                 if (c.IsBlackListed) lists.Black.Add("ADA");
                 if (c.IsLoginBanned) lists.Banned.push_back({ { 0x0A000002 }, "PC", "aDa" });
                 if (c.IsAddressBanned) lists.Banned.push_back({ { 0x0A000001, 1 }, "pc", "bob" });
+                const CLogCapture quiet;
                 NetGuesses = {}; // else each wrong password would cost a second
                 ASSERT_EQ(host->CheckJoinRequest(*client, request), Decide(c)) << bits << ' ' << typed;
             });
@@ -121,9 +121,13 @@ TEST(GameAdmission, GuessingCostsTime)
     EXPECT_EQ(join(kEve, "player"), "Wait a moment and try again.");
     EXPECT_EQ(join(kEve, "referee", EGameRole::Referee), "Wait a moment and try again.");
     EXPECT_EQ(join(kAda, "player"), "");
-    const u32 start = MwGetTime(EMwClock::Computer);
-    while (join(kEve, "player") != "") std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    EXPECT_GE(MwGetTime(EMwClock::Computer) - start, 500u);
+    host.Frame(500);
+    EXPECT_NE(join(kEve, "player"), "");
+    for (int i = 0; i < 1000 && join(kEve, "player") != ""; ++i) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        host.Frame();
+    }
+    EXPECT_EQ(join(kEve, "player"), "");
 }
 
 // All read the logins of all. Without accounts nobody proves his.

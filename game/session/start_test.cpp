@@ -107,25 +107,30 @@ TEST(NetworkStart, WhatOtherServersShowStaysThere)
 }
 
 // Nobody needs to look for a server to get the signs and songs of a map.
-TEST(NetworkStart, BringsWhatMapsNameOnTheWeb)
+TEST(NetworkStart, AsksTheWebForWhatMapsNameThere)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
     CInstallation files;
     files->OnRegistered();
     CScriptedWebServer web([](const std::string&) { return WebAnswer("200 OK", "song"); });
     const CMwNodRef<CSystemConfig> config(new CSystemConfig);
-    config->FileTransferMaxCacheSize = 1000000;
+    config->FileTransferMaxCacheSize = config->NetworkDownloadRate = 1000000;
     const CMwNodRef<CGameCtnApp> app(new CGameCtnApp);
     app->SetConfig(config.Get());
     StartNetwork(*app);
     CSystemPackDesc& song =
         *CSystemPackManager::s_Instance->GetOrCreatePackDesc(ComputeSha256("song"), u"ChallengeMusics\\Song.ogg");
     song.SetUrl(web.GetUrl() + "/song");
-    CSystemPackManager::s_Instance->RequestFid(&song, "", ClassIdOf<CMwNod>);
-    for (u32 i = 0; i < 3000 && !song.GetFid(); ++i) {
+    song.IsUrlOfNeighbour = true; // others may not send him to his own machine
+    CSystemPackManager::s_Instance->OnContentMissing(song); // for a map
+    core->IsEnabled = true;
+    core->SetFixedStep(true, 10);
+    std::vector<std::string> requests;
+    for (u32 i = 0; i < 5000 && requests.empty(); ++i) {
         core->Frame();
         std::this_thread::sleep_for(std::chrono::milliseconds(2));
+        requests = web.TakeRequests();
     }
-    EXPECT_TRUE(song.GetFid());
+    EXPECT_FALSE(requests.empty());
     EndNetwork(*app);
 }

@@ -83,13 +83,13 @@ void CInputPortDx8::PollDevices()
     m_LastPollTime = MwGetTime(EMwClock::Game);
 }
 
-// A press in a menu is for what the player sees below the pointer. What that is, the next picture tells.
+// A press is for what the player sees below the pointer. What that is, the next picture tells.
 bool CInputPortDx8::MustWait(const SDL_Event& event) const
 {
     const auto isMoveOfFrame = [this](const STold& told) {
         return told.Event.type == SDL_MOUSEMOTION && told.Frame == m_Frame;
     };
-    return event.type == SDL_MOUSEBUTTONDOWN && CurrentActionMap && CurrentActionMap == MenuInputsMap &&
+    return event.type == SDL_MOUSEBUTTONDOWN && CurrentActionMap && CurrentActionMap->MousePointer &&
            std::ranges::any_of(m_Told, isMoveOfFrame);
 }
 

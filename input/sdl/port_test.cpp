@@ -158,6 +158,25 @@ TEST_F(SdlInput, TheMouseMovesAPointer)
     EXPECT_EQ(NextEvents(), "_MouseButLeft=1 _MouseButLeft=0 _MouseX=0 _MouseY=0 ") << "in a long frame";
 }
 
+// The player sees it in the next picture, in a menu as in an editor.
+TEST_F(SdlInput, APressWaitsForWhatThePointerHasComeTo)
+{
+    Start();
+    SInputActionMap* const editor = Port->CreateActionMap(CInputPort::EActionMapKind::Menu, "Editor");
+    Port->SetMapMouseMode(*editor, true, false, false);
+    for (SInputActionMap* const map : { Port->MenuInputsMap, editor }) {
+        Port->SetActionMap(map, EInputsMode::NotTimed);
+        NextEvents();
+        Move(100, 100);
+        Button(true, 1);
+        EXPECT_EQ(NextEvents().find("_MouseBut"), std::string::npos);
+        Core->Frame();
+        EXPECT_NE(NextEvents().find("_MouseButLeft=1"), std::string::npos);
+        Button(false, 1);
+        NextEvents();
+    }
+}
+
 TEST_F(SdlInput, KeysAreReadAnewWhenTheWindowHasTheFocusAgain)
 {
     Start();

@@ -4,6 +4,7 @@
 #include "system/packs/pack_manager.h"
 #include "tests/installation.h"
 
+#include <algorithm>
 #include <filesystem>
 
 #include <gtest/gtest.h>
@@ -93,7 +94,8 @@ TEST_F(Sharing, NamesOfOthersReachSignsAlone)
          { SCase{ "Skins/Any/Sign.dds", true }, SCase{ "Maps/My Maps/Final.dds", false },
            SCase{ "Scripts/Modes/Cup.Script.txt", false }, SCase{ "ScreenShots/ScreenShot00001.tga", false } }) {
         CSystemFid& file = Write(name, name);
-        const CFastStringInt path = Widen(std::string(name));
+        CFastStringInt path = Widen(std::string(name));
+        std::ranges::replace(path, u'/', u'\\');
         for (const bool isKnown : { false, true }) {
             if (isKnown) Manager->GetPackDescForFid(file);
             for (const bool isByOwner : { false, true })

@@ -113,6 +113,7 @@ void OnChallengeModified(CGameCtnApp& app)
     const bool wasValidated = map->IsValidated();
     app.UndoStack->LeaveCourse();
     map->IsModified = map->IsCourseModified = true;
+    map->Copies.clear();
     if (kind == None || !wasValidated || kind == Free || kind == Simple) ForgetValidation(*map);
     app.UndoStack->ReturnToCourse();
     if (kind == None) return;

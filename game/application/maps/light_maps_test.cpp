@@ -78,7 +78,7 @@ TEST_F(MapLightMaps, MayComeWithATitle)
                    Map->GetDecorationIdentifier().Id };
     CHmsLightMapContainerWriter writer;
     writer.AddDescription(*light);
-    CSystemFids& folder = *Files->CreateFolderByPath(u":data:\\LightmapsCache\\");
+    CSystemFids& folder = Files->GetDataFolder()->GetOrCreateFolderByPath(u"LightmapsCache\\");
     ASSERT_TRUE(writer.Close(*folder.GetOrCreateFidByPath(CHmsLightMapContainer::MakeFileName(*light))));
     App->CacheFolder = Files->CreateFolderByPath(u":user:\\Cache\\");
     ScanLightMapCache();

@@ -76,11 +76,11 @@ void NoteSaved(const CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file)
 void ChooseIdentity(const CGameCtnApp& app, CGameCtnChallenge& map, const CSystemFid& file, bool isRenamed)
 {
     const bool isSame = map.Identifier.Id.IsAssigned() && map.IsValidated() && !map.IsCourseModified;
-    if (!isSame) map.Copies.clear();
-    if (isSame && map.Fid && isRenamed) map.Copies.push_back({ map.Fid, map.Identifier.Id });
-    if (!isSame || isRenamed) SetNewIdentity(app, map);
+    if (isSame && !isRenamed) return;
+    if (isSame && map.Fid) map.Copies.push_back({ map.Fid, map.Identifier.Id });
+    SetNewIdentity(app, map);
     const auto copy = std::ranges::find(map.Copies, &file, [](const auto& each) { return each.File.Get(); });
-    if (copy != map.Copies.end()) map.Identifier.Id = copy->Id;
+    if (isSame && copy != map.Copies.end()) map.Identifier.Id = copy->Id;
 }
 
 bool WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const SMapSave& save)

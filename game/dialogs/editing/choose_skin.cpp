@@ -195,9 +195,11 @@ CMwRoutineOf<CSkinDialog::SChoice> CSkinDialog::DialogChooseSkin(CMwNodRef<CGame
     self.m_Edited = question.Edited;
     self.m_Preview = question.Preview;
     self.DialogChooseSkin_SaveAsDds = question.SavesAsDds.value_or(false);
-    self.DialogChooseSkin_SelectIndex = question.Edited              ? article->IndexOfSkin(question.Edited.Get())
-                                        : question.Skin == SSha256{} ? article->CurrentSkin
-                                                                     : article->FindSkinIndexByChecksum(question.Skin);
+    self.DialogChooseSkin_SelectIndex = question.Edited  ? article->IndexOfSkin(question.Edited.Get())
+                                        : !question.Skin ? article->CurrentSkin
+                                        : *question.Skin == SSha256{}
+                                            ? article->FindDefaultSkinIndex()
+                                            : article->FindSkinIndexByChecksum(*question.Skin);
     const auto getSelected = [&]() -> CSystemPackDesc* {
         const u32 index = self.DialogChooseSkin_SelectIndex;
         return index < article->SkinPackDescs.size() ? article->SkinPackDescs[index].Get() : nullptr;

@@ -14,7 +14,7 @@ class CSkinDialog : public CGameMenusPart {
 
     struct SQuestion {
         CMwNodRef<CGameCtnArticle> Article;
-        SSha256 Skin = {};                      // to begin with; none: the present one
+        std::optional<SSha256> Skin = {};       // to begin with; zeros: the default, none: the present one
         CMwNodRef<CSystemPackDesc> Edited = {}; // given: he chooses a file for it
         bool AllowsAdd = true;
         std::optional<bool> SavesAsDds = {};                                      // given: he may choose

@@ -102,6 +102,15 @@ TEST_F(ChooseSkin, SoDoesWhoeverEndsTheDialog)
     EXPECT_EQ(Car->CurrentSkin, 2u);
 }
 
+// Whatever was chosen last for another one.
+TEST_F(ChooseSkin, ABareSignIsShownSo)
+{
+    auto dialog = CSkinDialog::DialogChooseSkin(Menus.Get(), { .Article = Car, .Skin = SSha256() });
+    dialog.Resume();
+    Press(Menus->Dialogs, "ButtonOk");
+    EXPECT_EQ(Finish(std::move(dialog)).Skin, CGameCtnArticle::kNoSkin);
+}
+
 TEST_F(ChooseSkin, TheApplicationMakesItTheCurrentOne)
 {
     auto question = Game->DialogChooseSkin(Car);

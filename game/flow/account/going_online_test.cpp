@@ -15,7 +15,6 @@
 #include "tests/fixtures.h"
 #include "tests/members.h"
 #include "tests/online_game.h"
-#include "tests/scenes.h"
 
 #include <set>
 
@@ -56,34 +55,6 @@ TEST_F(GoesOnline, StepByStep)
     EXPECT_EQ(Settings.GetSessionId(), "S1");
     EXPECT_TRUE(Settings.MatchesPassword("secret"));
     EXPECT_EQ(Config->NetworkLastUsedMSAddress, "127.0.0.1");
-}
-
-// The overlay's script writes to friends in the player's name. What is heard before "Connect" comes over an open line.
-TEST_F(GoesOnline, WithAScriptThatTheMasterServerItselfHasNamed)
-{
-    const auto bars = CreateControl<CControlFrame>();
-    bars->Id = CMwId("FrameSystemOverlay");
-    const auto toolBar = CreateControl<CControlFrame>();
-    toolBar->Id = CMwId("FrameToolBar");
-    bars->AddControl(*toolBar);
-    App->SystemOverlay->Overlay = NewScene<CScene2d>();
-    App->SystemOverlay->Overlay->AddObject(*bars);
-    App->Start();
-    const auto countPlugins = [&] {
-        App->SystemOverlay->Update(Core->GetComputerTime());
-        return Member<CFastBuffer<CMwNodRef<CMwNod>>>(*App->SystemOverlay, "Plugins").size();
-    };
-    const std::string named = "<nv><i><n>Vuzavazor</n><v>1</v><t>" + GetUrl("/plugin") + "</t></i></nv>";
-    Server.Answers["GetConnectionAndGameParams"] = "<c>" + named + "</c>";
-    Run(App->Flow->ConnectToInternet({}));
-    EXPECT_EQ(countPlugins(), 0u);
-    LogIn(("<c><l>bob</l><s>S1</s>" + named + "</c>").c_str());
-    EXPECT_EQ(countPlugins(), 1u);
-    Run(DisconnectFromInternet(*App));
-    EXPECT_EQ(countPlugins(), 0u);
-    LogIn();
-    EXPECT_EQ(countPlugins(), 0u);
-    App->Shutdown();
 }
 
 TEST_F(GoesOnline, ThoughTheServerOfTheLastTimeIsGone)

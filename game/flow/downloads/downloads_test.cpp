@@ -35,6 +35,7 @@ struct FlowDownloads : CWebGame {
         map->ChallengeParameters->MapType = u"..\\..\\Config";
         map->LightMapCacheSmall->Cache = new CHmsLightMapCache;
         map->LightMapCacheSmall->Cache->Key.ChallengeJointId = kLightMapKey;
+        map->LightMapCacheSmall->Diffuse = map->LightMapCacheSmall->Bump = { 1 };
         CSystemFid& file = GetUserFile(Widen(path));
         EXPECT_TRUE(CSystemArchiveNod::SaveNodToFid(file, *map));
         file.UnlinkNod();

@@ -216,12 +216,12 @@ TEST_F(MapAndCatalogue, SignsThatAreDrawnAnewAreEverywhere)
     CSystemPackManager& packs = *CSystemPackManager::s_Instance;
     packs.SetStdFolders(UserFolders());
     CSystemFids& user = *Files->GetUserFolder();
-    Files.Disk.Write("user/Skins/Ad.txt", "ad");
+    Files.Disk.Write("user/Skins/Ad.tga", "ad");
     user.Browse(true);
     CMwNodRef<CGameCtnBlockSkin> sign = new CGameCtnBlockSkin;
-    sign->PackDesc = &packs.GetPackDescForFid(*user.GetFidByPath(u"Skins\\Ad.txt"));
+    sign->PackDesc = &packs.GetPackDescForFid(*user.GetFidByPath(u"Skins\\Ad.tga"));
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Blocks\\Sign.kvz", *sign, &user));
-    Files.Disk.Write("user/Skins/Ad.txt", "another ad");
+    Files.Disk.Write("user/Skins/Ad.tga", "another ad");
     EXPECT_EQ(CloneNodViaArchive(*sign)->PackDesc, sign->PackDesc);
     sign->Fid->UnlinkNod();
     sign = nullptr;

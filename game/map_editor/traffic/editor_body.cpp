@@ -54,6 +54,7 @@ void CGameCtnEditorBody::Start(CGameCtnEditorCommon& editor)
 {
     m_Editor = &editor;
     m_HoveredSpot = m_StartSpot = kNone; // there may be others now
+    if (!RecordPathHook && m_PathMode == EPathMode::Ghost) m_PathMode = EPathMode::Straight;
     if (editor.Challenge && editor.GameScene) m_Bodies = CEditedBodies::Create(*editor.GameScene, *editor.Challenge);
     if (m_Bodies)
         m_ShownBodies = std::make_unique<CShownHelper>(*editor.GameScene->GetScene(), new CSceneHelperMgrBody);
@@ -88,6 +89,7 @@ void CGameCtnEditorBody::UpdateButtons() const
     constexpr const char* kModes[kPathModes] = { "ButtonBodyGhostPathMode", "ButtonBodyStraightPathMode",
                                                  "ButtonBodyPathSpotsMode", "ButtonBodyRemovePathMode" };
     for (u32 i = 0; i < kPathModes; ++i) SetControlSelected(FindControlByName(screen, kModes[i]), i == u32(m_PathMode));
+    SetControlReadOnly(FindControlByName(screen, kModes[u32(EPathMode::Ghost)]), !RecordPathHook);
     SetControlSelected(FindControlByName(screen, "ButtonTxt"), m_AreMarkersVisible);
 }
 
