@@ -78,6 +78,7 @@ static CMwId ChangeCollections(CGameDrovaSphere& app, const CGameDrovaTitle* tit
     return first;
 }
 
+// Maps are again what their files say, unless another campaign has them, too.
 static void ReleaseMaps(const CGameDrovaSphere& app, const CGameCtnCampaign& campaign)
 {
     for (const auto& group : campaign.ChallengeGroups)

@@ -34,7 +34,7 @@ public:
 struct MenuEvening : testing::Test, STitleGame {
     MenuEvening() : STitleGame(new CEveningCore)
     {
-        Pages += "\nFrameSoloCampaign: Button CardBack, Frame FrameLadderSkillPoints\n"
+        Pages += "\nFrameSoloCampaign: Button CardBack, Frame FrameLadderSkillPoints, Frame SubFrameZones\n"
                  "FramePlayChallenge2: Button CardBack";
         for (const CFastStringInt name : { u"Cup\\A\\Bay", u"Cup\\A\\Oasis" }) {
             const CMwNodRef<CGameCtnChallenge> map = Environment.SaveRaceMap(name);
@@ -84,9 +84,10 @@ struct MenuEvening : testing::Test, STitleGame {
         CControlContainer& rankings = Add<CControlFrame>(solo, "FrameChallengeRankings");
         Add<CGameControlGridCard>(rankings, "GridZones");
         Rankings = &Add<CGameControlGridCard>(rankings, "GridRankings");
-        CControlBase* const ladder =
-            FindControlByName(Game->Menus->FindPage("FrameSoloCampaign"), "FrameLadderSkillPoints");
-        Ladder = &Add<CGameControlGridCard>(static_cast<CControlContainer&>(*ladder), "GridLadder");
+        CGameMenuFrame* const campaigns = Game->Menus->FindPage("FrameSoloCampaign");
+        Ladder =
+            &Add<CGameControlGridCard>(*FindNamed<CControlFrame>(campaigns, "FrameLadderSkillPoints"), "GridLadder");
+        Add<CGameControlGridCard>(*FindNamed<CControlFrame>(campaigns, "SubFrameZones"), "GridZones");
     }
     CMwNodRef<CScene2d> MakeLayer(const char* root, const char* frame, std::initializer_list<const char*> tips)
     {
@@ -180,13 +181,13 @@ TEST_F(MenuEvening, RankingsComeToTheListOfCampaigns)
     Ann.Server.Answers["GetPlayerScores"] = "<c><c><i><c>Racing</c><v>99</v></i></c></c>";
     Start();
     Game->Menus->ShowPage(EMenuPage::Campaigns);
-    EXPECT_TRUE(Shows(*Ladder, "Two=500 ann=99 ")) << GetRows(*Ladder);
+    EXPECT_TRUE(Shows(*Ladder, "Two=500 Ann=99 ")) << GetRows(*Ladder);
     // Somebody else finds the rankings here, and his own points come later.
     Game->Menus->CleanAllPages();
     Game->Game.Profile->GameScores->SoloRecord = {};
     Ann.Server.Answers["GetPlayerScores"] = "<c><c><i><c>Racing</c><v>98</v></i></c></c>";
     Game->Menus->ShowPage(EMenuPage::Campaigns);
-    EXPECT_TRUE(Shows(*Ladder, "Two=500 ann=98 ")) << GetRows(*Ladder);
+    EXPECT_TRUE(Shows(*Ladder, "Two=500 Ann=98 ")) << GetRows(*Ladder);
 }
 
 TEST_F(MenuEvening, LettersAreAnnounced)
