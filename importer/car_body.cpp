@@ -42,13 +42,8 @@ bool IsMoving(const CPlugTree& part)
     return piece.ends_with("Wheel") || std::ranges::count(kVehiclePartNames, std::string_view(piece));
 }
 
-// A mesh of several materials, or of too many vertices, becomes trees below its node: "sBody-mesh_0", "sBody-mesh_1".
-bool IsCutOff(const CPlugTree& tree)
-{
-    const CFastString name = tree.Name.GetText();
-    const size_t end = name.find_last_not_of("0123456789");
-    return tree.Visual && !tree.GetParent()->Visual && end < name.size() - 1 && name[end] == '_';
-}
+// A mesh of several materials, or of too many vertices, becomes trees below its node. Only nodes have places.
+bool IsCutOff(const CPlugTree& tree) { return tree.Visual && !tree.Flags.UseLocation; }
 
 // Cars are made of what has no parent.
 void NoteHangingParts(CPlugTree& part)

@@ -130,6 +130,9 @@ TEST(CarSkinCommand, TellsWhichPartsDoNothing)
         if (name.ends_with("Wheel")) nodes.back().Parent = 0;
     }
     for (auto& face : boxes.back().Faces) std::swap(face[0], face[1]);
+    boxes.push_back(Make3dsBox("Seat_1", {}, { 1, 1, 1 }));
+    nodes.push_back({ .Name = "$$$DUMMY", .Id = 7, .InstanceName = "Car" });
+    nodes.push_back({ .Name = "Seat_1", .Id = 8, .Parent = 7 });
     program.Write("Src/Desc.xml", "<Desc><part name='sHood'/><part name='Hood'><axis>1,0</axis><minangle>-20</minangle>"
                                   "<maxangle>1,2</maxangle><angle>1</angle></part></Desc>");
     const std::vector<u8> car = Write3ds(boxes, nodes);
@@ -137,6 +140,7 @@ TEST(CarSkinCommand, TellsWhichPartsDoNothing)
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
     for (const char* note :
          { "no car shows what hangs below \"sBody\": \"sFLWheel\", \"sFRWheel\", \"sRLWheel\", \"sRRWheel\". Clear",
+           "no car shows what hangs below \"Car\": \"Seat_1\". Clear",
            "the car has no sLDoor, sRDoor. If that is what these are meant for, rename them: \"sDoorL\"\n",
            "the car has no FLLight, FRLight, RLLight, RRLight. If that is what these are meant for, rename them: "
            "\"sFLLight\"\n",

@@ -4,7 +4,6 @@
 #include "core/text/foreign_text.h"
 #include "core/text/format.h"
 #include "importer/notes.h"
-#include "platform/folder_names.h"
 #include "platform/text.h"
 #include "system/paths.h"
 
@@ -82,11 +81,9 @@ static void NoteNamesake(std::u16string_view folder, const CFastStringInt& sourc
 std::optional<std::vector<CFastStringInt>> FindSources(std::u16string_view folder, std::u16string_view pattern,
                                                        CCommandResult& result)
 {
-    std::optional<SFolderListing> listing = ListFolder(folder, pattern);
+    const std::optional<SFolderListing> listing = ListFolder(folder, pattern);
     if (!listing) return {};
     const bool isPattern = pattern.find_first_of(u"*?") != pattern.npos;
-    const std::string ownName = FindNoCase(HostPath(folder), ToHostText(pattern)); // a Mac's accents are others
-    if (listing->Files.empty() && !ownName.empty()) listing = ListFolder(folder, FromUtf8(ownName)).value_or(*listing);
     const SUnseenFiles unseen = DescribeUnseenFiles(folder, *listing, pattern);
     for (const auto* lines : { &unseen.Twins, &unseen.Nameless })
         for (const CFastStringInt& line : *lines) isPattern ? result.FailAside(line) : Note(line);

@@ -392,8 +392,10 @@ TEST(ObjectCommand, FindsWhatAMacHasNamed)
     SArtist artist;
     artist.Write("Kyrel/Kre\u0301e.fbx", SArtist::MakeRock({ "_TDSN_Kr\u00E9e" }));
     artist.Write("Kyrel/Texture/Kre\u0301e_D.tga", MakeTga(8, 8));
-    ASSERT_EQ(artist.Run({ "Object", "Kyrel/Kr\u00E9e.fbx" }), 0) << artist.Output;
-    EXPECT_EQ(artist.Errors.find("_D.dds or .tga"), std::string::npos) << artist.Errors;
+    for (const char* name : { "Kyrel/Kr\u00E9e.fbx", "Kyrel/Kr\u00E9*.fbx" }) {
+        ASSERT_EQ(artist.Run({ "Object", name }), 0) << artist.Output;
+        EXPECT_EQ(artist.Errors.find("_D.dds or .tga"), std::string::npos) << artist.Errors;
+    }
 }
 
 TEST(ObjectCommand, MakesTheSurfaceToCollideWith)
@@ -517,11 +519,15 @@ TEST(ObjectCommand, WhatTheGameHasAnimatedStaysSo)
     last_write_time(animation, std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
     EXPECT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0);
     EXPECT_TRUE(artist.Has("Kyrel/Sub/Rock.Solid2Model.kvz")); // beside animations that have a file
-    EXPECT_NE(artist.Errors.find("<Pivot Pos=\"0 -5 0\"/>"), std::string::npos) << artist.Errors;
+    const size_t advice = artist.Errors.find("<Pivots>");
+    ASSERT_NE(advice, std::string::npos) << artist.Errors;
+    const std::string advised = artist.Errors.substr(advice, artist.Errors.find('\n', advice) - advice);
+    artist.Write("Kyrel/Sub/Rock.xml", "<Item>" + advised + "<Pivots/></Item>");
 
     remove(animation);
     EXPECT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0);
     EXPECT_EQ(artist.Errors.find("File not found"), std::string::npos);
+    EXPECT_EQ(artist.LoadItem()->PivotPositions, item->PivotPositions);
 }
 
 // The item may refer to the mesh that it had before.

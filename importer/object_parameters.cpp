@@ -58,8 +58,8 @@ static void AddBoxPivots(CGameCtnObjectInfo& item)
                 item.PivotPositions.push_back(pivot);
         }
     if (hasAnimationFile)
-        Note("Pivots Gen adds nothing beside an .Anim.kvz file, and on maps the item may sink into the ground. Write " +
-             leftOut + " in its place.");
+        Note("Pivots Gen adds nothing beside an .Anim.kvz file, and on maps the item may sink into the ground. " +
+             ("Take Gen out, and write before Pivots: <Pivots>" + leftOut) + "</Pivots>");
 }
 
 static bool ReadPivots(const TiXmlElement& pivots, CGameCtnObjectInfo& item)

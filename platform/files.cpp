@@ -233,7 +233,7 @@ std::optional<std::vector<SFileEntry>> ReadFolder(std::u16string_view folder, st
     if (!handle) return {};
     if (!path.ends_with('/')) path += '/';
     if (pattern == u"*.*") pattern = u"*";
-    const auto equal = [](char16_t a, char16_t b) { return FoldCase(a) == FoldCase(b); };
+    const std::u16string key = GetNameKey(pattern);
 
     std::vector<SFileEntry> entries;
     for (;;) {
@@ -245,7 +245,7 @@ std::optional<std::vector<SFileEntry>> ReadFolder(std::u16string_view folder, st
         std::optional<std::u16string> name = FromHostName(hostName);
         if (!name && nameless) nameless->emplace_back(hostName);
         if (hostName == "." || hostName == ".." || !name || folder.size() + name->size() > kMaxPath ||
-            !MatchPattern(std::u16string_view(*name), pattern, equal))
+            !MatchPattern<std::u16string_view>(GetNameKey(*name), key, std::equal_to()))
             continue;
         struct stat status;
         const bool isLink = entry->d_type == DT_LNK || entry->d_type == DT_UNKNOWN;

@@ -59,15 +59,6 @@ bool Compose(char16_t& letter, char16_t next)
     return true;
 }
 
-// The same for all names that people take for one.
-std::u16string GetKey(std::u16string_view name)
-{
-    std::u16string key;
-    for (const char16_t c : FoldCase(name))
-        if (key.empty() || !Compose(key.back(), c)) key += c;
-    return key;
-}
-
 struct SFolder {
     dev_t Device;
     ino_t Node;
@@ -78,11 +69,11 @@ struct SFolder {
 
     void Add(const char* name)
     {
-        if (const auto text = FromHostText(name)) Names.emplace(GetKey(*text), name);
+        if (const auto text = FromHostText(name)) Names.emplace(GetNameKey(*text), name);
     }
     void Remove(const char* name)
     {
-        if (const auto text = FromHostText(name)) Names.erase({ GetKey(*text), name });
+        if (const auto text = FromHostText(name)) Names.erase({ GetNameKey(*text), name });
     }
 };
 
@@ -169,13 +160,21 @@ std::optional<std::u16string> FromHostName(std::string_view name)
     return text && std::ranges::none_of(*text, isForeign) ? text : std::nullopt;
 }
 
+std::u16string GetNameKey(std::u16string_view name)
+{
+    std::u16string key;
+    for (const char16_t c : FoldCase(name))
+        if (key.empty() || !Compose(key.back(), c)) key += c;
+    return key;
+}
+
 std::string FindNoCase(const std::string& folder, std::string_view name)
 {
     static std::map<pid_t, CWatchedFolders> s_Folders; // a forked process would take what is reported to its parent
     const std::optional<std::u16string> text = FromHostText(name);
     const SFolder* const known = text ? s_Folders[getpid()].Get(folder.empty() ? "." : folder.c_str()) : nullptr;
     if (!known) return {};
-    std::u16string wanted = GetKey(*text);
+    std::u16string wanted = GetNameKey(*text);
     const auto found = known->Names.lower_bound({ wanted, {} });
     return found != known->Names.end() && found->first == wanted ? found->second : std::string();
 }

@@ -183,8 +183,6 @@ CMwNodRef<CPlugModelTree> CColladaReader::Read()
         else if (name == "scene")
             tree = ReadScene(element->FirstChildElement("instance_visual_scene"));
     });
-    if (!tree && !m_Scenes.empty())
-        Note("There is no mesh in it: with \"Selection Only\", Blender exports nothing but what is selected.");
     if (!tree) Fail(kNoScene);
     return tree;
 }
@@ -499,7 +497,10 @@ CMwNodRef<CPlugModelTree> CColladaReader::ReadScene(const TiXmlElement* instance
     const auto scene = m_Scenes.find(url.substr(!url.empty()));
     if (scene == m_Scenes.end()) Fail(FormatArgs("Scene not found %1", { FromUtf8(url) }));
     const TiXmlElement* const element = std::exchange(scene->second, nullptr); // if it is empty, once is enough
-    return element ? ReadNode(element) : CMwNodRef<CPlugModelTree>();
+    if (!element) return {};
+    const CMwNodRef<CPlugModelTree> tree = ReadNode(element);
+    if (!tree) Note("There is no mesh in it: with \"Selection Only\", Blender exports nothing but what is selected.");
+    return tree;
 }
 
 } // namespace
