@@ -134,6 +134,12 @@ void CControlButton::ApplyStyleSheet(CControlStyleSheet& sheet)
     Icons.ApplySheet(sheet);
 }
 
+void CControlButton::ReleaseStyle()
+{
+    CControlText::ReleaseStyle();
+    Icons.ReleaseIfById();
+}
+
 // Drawing.
 
 void CControlButton::Draw()

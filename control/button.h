@@ -18,6 +18,7 @@ class CControlButton : public CControlText {
     bool SetText(const CFastStringInt& text) override;
     CFastStringInt GetText() const override { return Label; }
     void ApplyStyleSheet(CControlStyleSheet& sheet) override;
+    void ReleaseStyle() override;
 
     bool AcceptsMemberBinding() const override;
     bool BindMemberPath(CMwNod* owner, const SMwMemberPath& path) override;

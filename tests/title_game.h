@@ -65,6 +65,7 @@ struct STitleProgram : SGameProgram {
             FrameWaitMessage: Label LabelMessage, Button ButtonAbort
             FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo
             FrameDialogSaveAs: Label LabelMessage, Button ButtonSave, Entry EntryFileName, ListCard ListCardFiles)");
+        if (OnCreate) OnCreate();
         Game->Start();
         if (Account) Account->MovePorts(*Game);
         const auto isOpen = [&] {
@@ -178,6 +179,7 @@ struct STitleProgram : SGameProgram {
 
     CFastStringInt PlayerName = u"Ann";
     const SAccount* Account = nullptr;                                            // null: he stays offline
+    std::function<void()> OnCreate;                                               // brings what else comes with it
     std::function<void()> OnStart;                                                // answers what he is asked meanwhile
     std::string Pages = "FrameMain: Button CardBack\nFrameSolo: Button CardBack"; // see NewMenu
     std::string Dialogs = "FrameDialogReplayLoaded: Button ButtonWatch";

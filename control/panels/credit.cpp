@@ -58,6 +58,12 @@ void CControlCredit::ApplyStyleSheet(CControlStyleSheet& sheet)
     for (SControlStyleRef& style : m_Styles) style.ApplySheet(sheet);
 }
 
+void CControlCredit::ReleaseStyle()
+{
+    CControlFrame::ReleaseStyle();
+    for (SControlStyleRef& style : m_Styles) style.ReleaseIfById();
+}
+
 // The document.
 
 bool CControlCredit::LoadFromText(const CPlugFileText& file)

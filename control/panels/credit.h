@@ -26,6 +26,7 @@ class CControlCredit : public CControlFrame {
     void OnAddedToScene() override;
     void OnRemovedFromScene() override;
     void ApplyStyleSheet(CControlStyleSheet& sheet) override;
+    void ReleaseStyle() override;
 
     bool IsFinished = false;
     float Speed = 0.1f; // in a second

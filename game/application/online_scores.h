@@ -55,7 +55,7 @@ public:
 
 private:
     void StopTasks();
-    void TellMenus(const char* change) const;
+    void TellMenus() const; // something has changed
     bool IsConnected() const;
 
     void PurgeUnusedCampaignScores();

@@ -73,16 +73,3 @@ void CCardLeagues::ShowLeagueOnMapCard(CGameControlCardCtnChallengeInfo& card)
     const auto* const account = profile ? profile->AccountSettings.Get() : nullptr;
     card.SetLeague(CurrentLeague ? CurrentLeague.Get() : account ? account->League.Get() : nullptr);
 }
-
-void CCardLeagues::ResetLeagueOnMapCards(CGameControlCardCtnChallengeInfo* card, CGameControlGridCard* grid)
-{
-    if (Menus.SelectedChallengeInfo && card) {
-        card->SetLeague(nullptr);
-        ShowLeagueOnMapCard(*card);
-    }
-    for (u32 i = 0; grid && i < grid->GetItemsPerPage(); ++i) {
-        CGameControlCard* const each = grid->GetCard(i);
-        if (each && each->IsKindOf(ClassIdOf<CGameControlCardCtnChallengeInfo>))
-            ShowLeagueOnMapCard(*static_cast<CGameControlCardCtnChallengeInfo*>(each));
-    }
-}

@@ -22,7 +22,6 @@ class CCardLeagues : public CGameMenusPart {
     void ChooseLeague(u32 index); // of the cycle, which begins anew at its end
 
     void ShowLeagueOnMapCard(CGameControlCardCtnChallengeInfo& card);
-    void ResetLeagueOnMapCards(CGameControlCardCtnChallengeInfo* card, CGameControlGridCard* grid);
 
     CMwNodRef<CGameLeague> CurrentLeague; // null: that of the profile
     u32 Index = 0;                        // in the cycle

@@ -8,6 +8,7 @@
 #include "game/application/profiles/profiles.h"
 #include "game/application/remote_control.h"
 #include "game/application/settings.h"
+#include "game/flow/account/friends.h"
 #include "game/flow/downloads/drova_code.h"
 #include "game/flow/main_loop.h"
 #include "game/flow/online.h"
@@ -36,6 +37,7 @@ void CGameCtnApp::Start()
     CGameApp::Start();
     if (!Network) StartNetwork(*this); // whose master server knows the zones and the profiles' accounts
     LetToolsIn(*RemoteControl);
+    LetPagesReachBuddies(*this);
     ServeDrovaCodes(*this);
     Scores->LoadLeagues();
     LoadPlayerProfiles(*this);
@@ -125,9 +127,8 @@ void CGameCtnApp::Shutdown()
     m_MainLoop.Abort();
     m_Quit.Abort();
     if (IsStarted() && !m_IsSessionOver) EndSession();
-    for (CGameTask* const task :
-         { &m_Quit, &m_Disconnection, &BuddiesTask, &BuddySwitchTask, &RemoveSkinTask, &Flow->DiskWarning,
-           &Flow->SignedOutNotice })
+    for (CGameTask* const task : { &m_Quit, &m_Disconnection, &BuddiesTask, &BuddySwitchTask, &RemoveSkinTask,
+                                   &Flow->DiskWarning, &Flow->SignedOutNotice })
         task->Abort();
     if (IsStarted()) UnloadChallenge();
     if (Advertising) Advertising->Destroy();

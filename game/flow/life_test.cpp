@@ -86,7 +86,7 @@ TEST_F(Life, EndsOnceWhoeverQuits)
 
 TEST_F(Life, AKeyEndsTheLastPicture)
 {
-    Program.Disk.Write("user/ExitSlides/a.tga", TinyPicture());
+    Program.Disk.Write("app/GameData/ExitSlides/a.tga", TinyPicture());
     const CMwNodRef<CLoggingGame> game = StartGame();
     game->HasSlides = true;
     Program.Frames(20); // until the window's focus counts

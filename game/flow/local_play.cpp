@@ -200,6 +200,7 @@ CMwRoutineOf<FMap> PrepareMap(CGameCtnApp& app, CGameFlow::SPlaylistPlace& place
         game.Map = co_await flow.ChooseNextPlaylistChallenge(place);
         place.Repeats = false;
     }
+    app.Menus->SelectedChallengeInfo = game.Map; // whose card is seen while it loads
     if (game.Map) co_return co_await GameState_LoadChallenge(app, game.Map);
     if (!flow.NewMapChapter) co_return nullptr;
     const CGameDrovaTitle* const title = app.Game.Title.Get();

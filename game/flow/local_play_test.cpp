@@ -74,7 +74,7 @@ TEST_F(LocalPlay, AMapComesBackFromItsTrialToItsEditor)
 TEST_F(LocalPlay, TheIntroComesOnceThereIsContent)
 {
     ReplayRecordInfos().DeleteAll();
-    Environment.Files.Disk.Write("user/IntroSlides/a.tga", TinyPicture());
+    Environment.Files.Disk.Write("app/GameData/IntroSlides/a.tga", TinyPicture());
     Edit({}, {});
     const auto isIntro = [this] {
         return Member<EMouseVisibility>(*Game->InputPort, "MouseVisibility") == EMouseVisibility::ForceHide;

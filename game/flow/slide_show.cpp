@@ -11,6 +11,7 @@
 #include "game/image_overlay.h"
 #include "game/map/document/challenge.h"
 #include "game/replays/replay_record.h"
+#include "game/user_folders.h"
 #include "hms/view/viewport.h"
 #include "input/port.h"
 #include "platform/text.h"
@@ -170,19 +171,19 @@ CMwRoutineOf<bool> ShowSlides(CGameCtnApp& app, SSlideShow show)
     co_return false;
 }
 
-static CMwNodRef<CSystemFids> GetSlideFolder(std::u16string_view name)
+// They come with the game.
+static CMwNodRef<CSystemFids> GetSlideFolder(s32 kind)
 {
-    CSystemFids* const user = CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetUserFolder() : nullptr;
-    return user ? user->GetFolderByPath(name) : nullptr;
+    return UserFolders().GetFolder(SSystemStdFolders::kInData, kind);
 }
 
 CMwRoutine ShowIntroSlides(CGameCtnApp& app)
 {
     if (!app.Config || app.Config->IsSkipRollingDemo) co_return;
-    co_await ShowSlides(app, { .Folder = GetSlideFolder(u"IntroSlides\\") });
+    co_await ShowSlides(app, { .Folder = GetSlideFolder(kIntroSlidesFolder) });
 }
 
 CMwRoutine CGameCtnApp::QuitGameInternal_DoOutro()
 {
-    co_await ShowSlides(*this, { .Folder = GetSlideFolder(u"ExitSlides\\"), .FadeMs = 0, .HoldsLast = true });
+    co_await ShowSlides(*this, { .Folder = GetSlideFolder(kExitSlidesFolder), .FadeMs = 0, .HoldsLast = true });
 }

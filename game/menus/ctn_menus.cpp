@@ -69,6 +69,11 @@ void CGameCtnMenus::ShowPageFrame(CGameMenuFrame* frame)
     if (Background) Background->SetupFrame(*frame, CurrentPage);
 }
 
+bool CGameCtnMenus::IsPageShown(const CGameMenuFrame* frame) const
+{
+    return frame && Menus && Menus->IsDisplayed && CurrentFrame.Get() == frame;
+}
+
 void CGameCtnMenus::SetupCardHeader(CGameMenuFrame* frame, const CFastStringInt& title, const CFastStringInt& subtitle,
                                     const CFastString& entry)
 {
@@ -134,6 +139,7 @@ void CGameCtnMenus::ForEachPart(void (CGameMenusPart::*call)())
     for (size_t i = 0; i < m_Parts.size(); ++i) (CMwNodRef(m_Parts[i].Part).Get()->*call)();
 }
 void CGameCtnMenus::CleanAllPages() { ForEachPart(&CGameMenusPart::Clean); }
+void CGameCtnMenus::TellScoresChanged() { ForEachPart(&CGameMenusPart::OnScoresChanged); }
 void CGameCtnMenus::ForgetAccount() { ForEachPart(&CGameMenusPart::ForgetAccount); }
 
 bool CGameCtnMenus::RunAction(std::string_view name) { return RunMemberAction(*this, name); }

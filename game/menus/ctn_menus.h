@@ -47,6 +47,7 @@ class CGameCtnMenus : public CMwNod {
     CGameMenuFrame* FindPage(std::string_view frame) const;
     void ShowPageFrame(CGameMenuFrame* frame);
     void ShowPage(EMenuPage page);
+    bool IsPageShown(const CGameMenuFrame* frame) const;
     virtual void SetupCardHeader(CGameMenuFrame* frame, const CFastStringInt& title, const CFastStringInt& subtitle,
                                  const CFastString& entry);
     EMenuPage CurrentPage = EMenuPage::Main; // to be shown again after a game
@@ -86,7 +87,8 @@ class CGameCtnMenus : public CMwNod {
         KeepPart(T::PartInfo, part);
         return *part;
     }
-    void CleanAllPages(); // lets go of all that pages and dialogs have listed
+    void CleanAllPages();     // lets go of all that pages and dialogs have listed
+    void TellScoresChanged(); // to all of them
     void ForgetAccount();
 
     // What several of them use.

@@ -228,6 +228,15 @@ void CGameMenu::RedrawAll()
     ForEachControl(*current, [](CControlBase& control) { control.Draw(); });
 }
 
+void CGameMenu::SetStyleSheet(CControlStyleSheet& sheet)
+{
+    StyleSheet = &sheet;
+    for (const CMwNodRef<CGameMenuFrame>& frame : CFastBuffer(Frames)) {
+        ForEachControl(*frame, [](CControlBase& control) { control.ReleaseStyle(); });
+        ForEachControl(*frame, [](CControlBase& control) { control.Draw(); });
+    }
+}
+
 CControlBase* CGameMenu::GetCurrentFocusedControl() const
 {
     CGameMenuFrame* const current = GetCurrentFrame();

@@ -34,6 +34,7 @@ class CGameMenu : public CMwNod {
     void CloseFrames();                   // when the menu is taken down
     bool Back();                          // false when there was nothing to go back to
     void RedrawAll();
+    void SetStyleSheet(CControlStyleSheet& sheet); // all controls look as it says, also when it holds other styles now
 
     CGameMenuFrame* GetCurrentFrame() const { return m_Stack.empty() ? nullptr : m_Stack.back(); }
     CControlBase* GetCurrentFocusedControl() const;

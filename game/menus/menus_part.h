@@ -20,8 +20,9 @@ template <auto Field> using MwOwnerOf = decltype(MwOwnerOfField(Field));
 class CGameMenusPart : public CMwNod {
 public:
     explicit CGameMenusPart(CGameCtnMenus& menus) : Menus(menus) {}
-    virtual void Clean() {}         // lets go of what was listed
-    virtual void ForgetAccount() {} // of who was signed in: the next one gets nothing of his
+    virtual void Clean() {}           // lets go of what was listed
+    virtual void OnScoresChanged() {} // records, points or ranks have come: who shows any of them fills his page anew
+    virtual void ForgetAccount() {}   // of who was signed in: the next one gets nothing of his
 
     CGameCtnMenus& Menus;
 

@@ -118,8 +118,7 @@ void CGameSystemOverlay::BindBars()
         { "FrameToolBar", "ButtonBrowser", browser, "Drovalink_Active" },
         { "FrameToolBar", "ButtonIconDrovaSphere", this, "IconDrovaSphereOnAction" },
         { "FrameDrovaSphereBar", "ButtonBrowser", browser, "Drovalink_Active" },
-        { "FrameDrovaSphereBar", "ButtonBack", app, "DrovaBar_Back" },
-        { "FrameDrovaSphereBar", "ButtonOptions", app, "DrovaBar_Options" },
+        { "FrameDrovaSphereBar", "ButtonOptions", app, "OnGraphicSettings" },
         { "FrameToolTip", "EntryToolTip", this, "ToolTip" },
         { "FrameThrobber", "ButtonThrobberCancel", this, "ThrobberOnAction" },
     };
@@ -130,6 +129,7 @@ void CGameSystemOverlay::BindBars()
     BindControlCommandAndState(FindControlByName(m_ToolBar.Get(), "ButtonEditPlugins"),
                                MwBind<&CGameSystemOverlay::DropPlugin>(*this), {});
     if (CControlBase* icon = FindControlByName(m_ToolBar.Get(), "ButtonIconDrovaSphere")) icon->IsReadOnly = true;
+    SetControlVisible(FindControlByName(m_DrovaBar.Get(), "ButtonBack"), false); // pages have their own
     for (const char* frame : { "FrameToolBar", "FrameDrovaSphereBar", "FrameDrovaDropDown", "FrameToolTip",
                                "FrameThrobber", "FrameTavokLive" })
         SetControlVisible(FindFrame(frame), false);
@@ -178,7 +178,8 @@ void CGameSystemOverlay::UpdateToolBar(u32 nowMs)
     const bool isPointed =
         isForced || IsPointerOver(m_ToolBar.Get()) || m_Host->IsSystemDialogShown() || IsPointerOver(browserFrame);
     if (isPointed) m_ToolBarTime = nowMs;
-    if (isAtEdge || (m_ForcedMask != 0 && !m_Host->HasTriangleEditor()))
+    const u32 wanted = m_Host->HasMessenger() ? m_ForcedMask : m_ForcedMask & ~kNewMessages;
+    if (isAtEdge || (wanted != 0 && !m_Host->HasTriangleEditor()))
         ToolBarIsActive = true;
     else if (!isPointed && nowMs - m_ToolBarTime > HideDelay)
         ToolBarIsActive = false;

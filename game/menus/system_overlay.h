@@ -90,6 +90,7 @@ class CGameSystemOverlay : public CMwNod {
     bool HasFocus() const;
     bool IsToolBarActive() const { return ToolBarIsActive; }
     CGameScriptBuddiesManager* GetBuddies() const { return m_Host ? m_Host->GetBuddies() : nullptr; }
+    static constexpr u32 kNewMessages = 1;          // until the messenger is opened
     void SetToolBarForced(bool isForced, u32 mask); // several may want it, each by a bit
     void SetDrovaBarMode(bool isForcedOpen, bool isSuppressed);
     bool IsFullScreen() const;

@@ -100,6 +100,7 @@ static void ForgetRepeatedLinks(CGameCtnApp& app)
 CMwRoutine CGameDrovaSphereNetwork::MainLoop_Clean()
 {
     m_Rules = nullptr;
+    m_HasAdvised = false;
     if (TitleModule) co_await TitleModule->Clean();
     InputRelay->Stop();
     InputRelay->Reset();
@@ -112,7 +113,8 @@ CMwRoutine CGameDrovaSphereNetwork::StartRoundPlayground()
     InputRelay->Reset();
     if (m_Rules) m_Rules->RenewTime();
     if (!App) co_return;
-    co_await StartChallengeToPlay(*App, MapFile->Map, false);
+    using enum CGameCtnLoadProgress::ETips;
+    co_await StartChallengeToPlay(*App, MapFile->Map, false, std::exchange(m_HasAdvised, true) ? None : Multi);
     PlayChallengeMusic(*App, CGameMenuSounds::Race, true);
     if (App->GetChallenge() && App->Switcher) App->Switcher->SwitchModule(CGameSwitcher::EMode::Playground);
 }

@@ -28,4 +28,5 @@ class CGameDrovaSphereNetwork : public CGameCtnNetwork {
 private:
     class CRelay;
     std::unique_ptr<CModeRules> m_Rules; // of the game that is hosted; null: there is no script for it
+    bool m_HasAdvised = false;           // the player, with the first map of this game
 };

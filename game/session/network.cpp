@@ -7,6 +7,7 @@
 #include "core/text/format.h"
 #include "core/text/i18n.h"
 #include "game/application/ctn_app.h"
+#include "game/menus/system_overlay.h"
 #include "game/online/master_server.h"
 #include "game/online/master_server_session.h"
 #include "game/online/server_info.h"
@@ -113,7 +114,10 @@ struct SGameMasterServerSide final : CGameMasterServerSession {
         return logins;
     }
     void OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos) override { Session.OnPlayerOnlineInfos(infos); }
-    void OnNewMessages() override { Session.OnNewMessages(); }
+    void OnNewMessages() override
+    {
+        if (Session.App) Session.App->SystemOverlay->SetToolBarForced(true, CGameSystemOverlay::kNewMessages);
+    }
 
     CGameNetwork& Session;
 };

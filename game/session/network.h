@@ -121,7 +121,6 @@ class CGameNetwork : public CMwNod {
     virtual void OnPlayerKicked(CGameNetPlayerInfo&) {}
     virtual void OnPlayerBanned(CGameNetPlayerInfo&) {}
     virtual void OnPlayerOnlineInfos(const SGamePlayerOnlineInfos&) {}
-    virtual void OnNewMessages() {} // in the inbox of the local one
     virtual void UpdatePlayingPlayers(CGameNetPlayerInfo& player);
     virtual void OnScreenAdded(CGameNetPlayerInfo&) {} // that the server can show him something on
     virtual void OnScreenRemoved(CGameNetPlayerInfo&) {}

@@ -429,12 +429,14 @@ CSystemConfig::CSystemConfig() : Display(new CSystemConfigDisplay), DisplaySafe(
         RefusesCustomData = engine->GetSettings().ReadIniString("RefuseCustomData") == "1";
 }
 
-void CSystemConfig::ReadLanguage()
+// The user's word in the settings goes before all else.
+static CFastString GetWantedLanguage(const CFastString& otherwise)
 {
-    const CFastString host = GetSystemLanguageCode();
-    Language =
-        CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetSettings().ReadIniString("Language", host) : host;
+    const CSystemEngine* const engine = CSystemEngine::s_Instance;
+    return engine ? engine->GetSettings().ReadIniString("Language", otherwise) : otherwise;
 }
+
+void CSystemConfig::ReadLanguage() { Language = GetWantedLanguage(GetSystemLanguageCode()); }
 
 void CSystemConfig::ResetToDefaults()
 {
@@ -499,6 +501,7 @@ void CSystemConfig::ApplyNetworkSpeed(u32 speed)
 void CSystemConfig::OnArchiveRead()
 {
     NeedsSave = false;
+    Language = GetWantedLanguage(Language);
     if (NetworkSpeed >= kUnknownSpeed) {
         const auto distance = [this](const u32(&speed)[2]) {
             const double rate = Applied(speed[0]), own = NetworkDownloadRate;

@@ -58,6 +58,24 @@ TEST(Config, StartsWithDefaultsAndKeepsChanges)
     EXPECT_EQ(static_cast<CSystemConfig&>(*other).NetworkProxyPassword, "") << "of another user";
 }
 
+// What the user writes there counts, whatever was stored before.
+TEST(Config, SpeaksTheLanguageOfTheSettings)
+{
+    const std::filesystem::path before = std::filesystem::current_path();
+    const CTemporaryFolder program;
+    std::filesystem::current_path(program.Host);
+    for (const auto& [setting, language] : { std::pair("Language=de", "de"), { "", "de" }, { "Language=fr", "fr" } }) {
+        program.Write("Tavok.ini", CFastString("[Game]\n") + setting);
+        CSystemEngine engine;
+        engine.SetupFileSystem("Game", u"", u"exe", "");
+        const CMwNodRef<CMwNod> stored = CSystemArchiveNod::LoadNodFromPath(u":user:\\Config\\User.Kvz");
+        const CMwNodRef<CSystemConfig> config = stored ? static_cast<CSystemConfig*>(stored.Get()) : new CSystemConfig;
+        EXPECT_EQ(config->Language, language);
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":user:\\Config\\User.Kvz", *config));
+    }
+    std::filesystem::current_path(before);
+}
+
 // What older programs wrote turns into what the present one keeps.
 TEST(Config, ReadsOlderChunks)
 {

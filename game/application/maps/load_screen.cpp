@@ -75,12 +75,10 @@ CMwNodRef<CPlugBitmap> LoadBackgroundImage(const SGameCtnIdentifier& decoration,
 void CGameCtnLoadProgress::ShowForMap(const CGameCtnChallenge& map, ETips tips, CMwNod* background,
                                       const CFastString& suffix)
 {
-    if (!Overlay && m_App.Resources) {
-        Overlay = m_App.Resources->ProgressOverlayFid.GetOrLoad();
-        BindControls();
-    }
+    if (!Overlay && m_App.Resources) Overlay = m_App.Resources->ProgressOverlayFid.GetOrLoad();
     if (!Overlay || IsShown() || !m_App.Viewport || CHmsViewport::s_IsDrawingDisabled) return;
     Viewport = m_App.Viewport;
+    BindControls();
     const SGameCtnIdentifier& decoration = map.GetDecorationIdentifier();
     CMwNodRef<CMwNod> image = background;
     if (!image) image.SetNod(LoadBackgroundImage(decoration, map.GetModPack(GetMapOverrides(m_App))).Get());

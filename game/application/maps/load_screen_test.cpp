@@ -26,7 +26,6 @@ struct MapLoadScreen : ControlScene {
         const auto tips = Add<CControlFrame>("FrameTips");
         for (const char* name : { "FrameTipsSoloRace", "FrameTipsEditor" }) Tips.emplace_back(Add(*tips, name).Get());
         Screen.Overlay = Scene;
-        Screen.BindControls();
         Document->Content.Document = std::make_shared<CXmlTree>();
         Document->Content.Document->LoadFromMemory("<drovalink version='1'><label text='Brake'/></drovalink>");
         Map->OnCreate();

@@ -126,10 +126,11 @@ CMwRoutine StartChallengeMinimal(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> 
     return StartMap(app, map, EUse::Shown, tips, lightMap);
 }
 
-CMwRoutine StartChallengeToPlay(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, bool isEdited)
+CMwRoutine StartChallengeToPlay(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, bool isEdited,
+                                CGameCtnLoadProgress::ETips tips)
 {
-    using enum CGameCtnLoadProgress::ETips;
-    return isEdited ? StartMap(app, map, EUse::Edited, Editor, {}) : StartMap(app, map, EUse::Played, Solo, {});
+    return isEdited ? StartMap(app, map, EUse::Edited, CGameCtnLoadProgress::ETips::Editor, {})
+                    : StartMap(app, map, EUse::Played, tips, {});
 }
 
 void PlayChallengeMusic(CGameCtnApp& app, u32 slot, bool force)

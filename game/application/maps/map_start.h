@@ -14,7 +14,8 @@ CMwRoutine StartChallengeMinimal(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> 
 void SetChallengeToEdit(CGameCtnApp& app, CGameCtnChallenge& map);
 
 // The same for an editor or a playground, which is next.
-CMwRoutine StartChallengeToPlay(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, bool isEdited);
+CMwRoutine StartChallengeToPlay(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, bool isEdited,
+                                CGameCtnLoadProgress::ETips tips = CGameCtnLoadProgress::ETips::Solo); // for players
 
 // Its first step, for whoever does something between them: the map becomes the current one behind the load screen.
 // Whoever shows that ends it, by Finish of the application's LoadProgress.

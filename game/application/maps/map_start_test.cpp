@@ -40,7 +40,6 @@ struct MapStart : testing::Test, SStagedEnvironment {
         App->GlobalCatalog->Chapters.push_back(Chapter);
         App->AudioPort = Port.Get();
         App->LoadProgress->Overlay = NewScene<CScene2d>();
-        App->LoadProgress->BindControls();
         AddBlock(*Map, CMwId("House"), { 3, 2, 3 });
         Core->SetFixedStep(true, 50);
         Core->IsEnabled = true;

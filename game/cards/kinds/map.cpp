@@ -146,6 +146,7 @@ void CGameControlCardCtnChallengeInfo::SetDisplayedNod(CMwNod* nod)
 void CGameControlCardCtnChallengeInfo::UpdateStates()
 {
     if (GetDisplayed()) SetCardSelected(GetDisplayed()->Selected);
+    if (m_IsAuthorZoneAwaited) ShowAuthorZone();
     CGameControlCard::UpdateStates();
 }
 
@@ -265,10 +266,12 @@ void CGameControlCardCtnChallengeInfo::ShowAuthorZone()
     auto* const label = GetChild<CControlLabel>("LabelAuthorZoneIcon");
     if (!label) return;
     CMwNodRef<CPlugBitmap> icon;
+    m_IsAuthorZoneAwaited = false;
     if (GetDisplayed()) {
         const CGameLeagueManager* const zones = CurrentGame().Zones.Get();
         const CGameLeague* const zone = zones ? zones->FindLeagueByZonePath(GetDisplayed()->Author.ZonePath) : nullptr;
         icon = MakeBitmap(zone ? zone->GetLogoImage() : nullptr);
+        m_IsAuthorZoneAwaited = zone && zone->Logo && !icon;
         if (!icon && CurrentGame().Resources) icon = CurrentGame().Resources->DefaultLeagueLogoBitmapFid.GetOrLoad();
     }
     ShowPicture(label, icon);

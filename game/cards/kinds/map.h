@@ -97,5 +97,6 @@ private:
     CMwNodRef<CGameLeague> League;
     CFastBuffer<CMwNodRef<CGameLeague>> Groups;
     std::vector<CMwNodLink<CGameControlCardLeague>> m_GroupCards;
+    bool m_IsAuthorZoneAwaited = false; // its picture has to come first
     CMwNodRef<CControlListItem> m_OwnOfficialRecord, m_OwnRecord;
 };

@@ -79,6 +79,7 @@ void CSkinDialog::FillGrid(bool addsDefault)
     if (addsDefault) add(kDefaultSkin);
     hasIcons ? grid->SetPageSize(1, 6) : grid->SetPageSize(4, 3);
     grid->SetSelectCallback({ *this, &CSkinDialog::OnPick });
+    grid->SetDataMode(CGameControlGrid::kLocalItems); // from its first page on
     grid->Setup(CGameControlGrid::kLocalItems, MakeCardManager(GetSkinCard).Get(), rows);
 }
 

@@ -119,6 +119,7 @@ void CMapBrowser::MenuChooseChallenge_OnRefresh()
     const size_t formerCount = m_Selection.size();
     Unselect([](const CGameCtnChallengeInfo& map) { return map.IsFileGone(); });
     if (m_Selection.size() != formerCount) OfferToServer(); // else it keeps what a tool may have chosen
+    ShowMapCard(GetFrame());
     MenuChooseChallenge_FillLists();
 }
 
@@ -234,6 +235,7 @@ void CMapBrowser::ShowFound()
 void CMapBrowser::SetFilter(const CFastStringInt& text)
 {
     MenuChooseChallenge_FilterString = text;
+    if (CGameControlGridCard* const grid = FindGrid(kMapGrid)) grid->GoToFirstPage(false);
     ShowFound();
 }
 
@@ -390,8 +392,9 @@ void CMapBrowser::ShowSelection()
 
 void CMapBrowser::ShowMapCard(CControlBase* screen)
 {
-    BindMenuControls(Menus, screen, { { "SelectedChallengeCard", "SelectedChallengeInfo" } });
     auto* const card = FindNamed<CGameControlCardCtnChallengeInfo>(screen, "SelectedChallengeCard");
+    if (card) card->SetDisplayedNod(nullptr); // the map may have been driven or saved since: all of it is read again
+    BindMenuControls(Menus, screen, { { "SelectedChallengeCard", "SelectedChallengeInfo" } });
     if (card) card->GroupSelectedHook = { *this, &CMapBrowser::OnChangeLeague };
     BindMenuControls(Menus, card, { { "ButtonDownloadReplay", "MenuChooseChallenge_OnDownloadReplay" } });
     m_CardScreen = screen;
@@ -415,6 +418,10 @@ void CMapBrowser::ShowLeague(u32 index)
     next->SetSelectionCallback({ *this, &CMapBrowser::MenuChooseChallenge_OnChangeLeague });
 }
 
+void CMapBrowser::OnScoresChanged()
+{
+    if (Menus.IsPageShown(GetFrame())) ShowLeague(Menus.Part<CCardLeagues>().Index);
+}
 void CMapBrowser::OnChangeLeague(u32 card) { ShowLeague(Menus.Part<CCardLeagues>().Index + card); }
 void CMapBrowser::MenuChooseChallenge_OnChangeLeague() { ShowLeague(Menus.Part<CCardLeagues>().Index + 1); }
 

@@ -8,6 +8,7 @@ class CMapBrowser : public CGameMenusPart {
     MW_PART(CMapBrowser, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
     void Clean() override { MenuChooseChallenge_Clean(); }
+    void OnScoresChanged() override;
 
     // The folders that maps are chosen from. Each opens where the player was last.
     enum ESource : u32 { kDefaultMaps, kMyMaps, kDownloadedMaps };

@@ -115,6 +115,11 @@ TEST_F(MapBrowser, ShowsWhatIsLookedFor)
     EXPECT_EQ(Member<CFastStringInt>(*Menus, "HierarchyPath"), u"");
     WriteMember(*Menus, "MenuChooseChallenge_Flatten", true);
     EXPECT_EQ(Member<u32>(*Menus, "MenuChooseChallenge_ChallengesCount"), 30u);
+    Grid->SetPageSize(4, 1);
+    Grid->SetCurrentPage(5);
+    Filter(u"red");
+    EXPECT_EQ(Grid->GetCurrentPage(), 0u) << "of what is found";
+    Grid->SetPageSize(40, 1);
 
     Open({ .MapTypeNames = { u"arena" } });
     WriteMember(*Menus, "MenuChooseChallenge_Flatten", true);
@@ -203,6 +208,22 @@ TEST_F(MapBrowser, AMapThatStaysIsStillTheSelectedOne)
 }
 
 // World, Rocks, Seas and Winds. The card begins with the group that the player has chosen.
+// Who comes back from it may have driven it, or edited it.
+TEST_F(MapBrowser, TheSelectedMapIsReadAnewAtEachVisit)
+{
+    const auto card = NewCard<CGameControlCardCtnChallengeInfo>({ "GridAllRecords" });
+    card->Id = CMwId("SelectedChallengeCard");
+    Menus->FindPage("FramePlayChallenge2")->AddControl(*card);
+    AddMap("A.Map.Kvz", u"A");
+    for (const u32 recordCount : { 0, 1, 2 }) {
+        Open();
+        if (recordCount == 0) Pick(u"A");
+        EXPECT_EQ(FindNamed<CGameControlGridCard>(card.Get(), "GridAllRecords")->GetItemCount(), recordCount);
+        Press(Menus->Menus, "ButtonOk");
+        Menus->SelectedChallengeInfo->AddSoloScore(u"Ann", 1000, "ann" + std::to_string(recordCount));
+    }
+}
+
 TEST_F(MapBrowser, RecordsAreThoseOfTheChosenGroup)
 {
     const CMwNodRef<CGameMasterServer> server = new CGameMasterServer;

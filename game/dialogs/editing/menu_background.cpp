@@ -68,13 +68,15 @@ void CMenuBackground::Start()
     const auto isShown = [&](const SPair& pair) {
         return m_Shown && (pair.Loop ? pair.Loop : pair.Intro) == m_Shown.Get();
     };
-    if (pairs.size() > 1) std::erase_if(pairs, isShown);
-    if (pairs.empty()) return;
-    const SPair& pair = pairs[GmRandInt(0, s32(pairs.size()) - 1)];
-    m_Shown = pair.Loop ? pair.Loop.Get() : pair.Intro.Get();
-    // No film loads without a decoder: it has ended at once.
-    if (pair.Intro) m_Intro = LoadNodRefFromFid<CPlugFileImg>(*pair.Intro);
-    if (pair.Loop) m_Loop = LoadNodRefFromFid<CPlugFileImg>(*pair.Loop);
+    // Another one than before, if any other can be shown: no film loads without a decoder.
+    const auto former = std::ranges::stable_partition(pairs, std::not_fn(isShown)).begin();
+    for (s32 others = s32(former - pairs.begin()); !pairs.empty() && !m_Intro && !m_Loop; --others) {
+        const auto pair = pairs.begin() + (others > 1 ? GmRandInt(0, others - 1) : 0);
+        m_Shown = pair->Loop ? pair->Loop.Get() : pair->Intro.Get();
+        if (pair->Intro) m_Intro = LoadNodRefFromFid<CPlugFileImg>(*pair->Intro);
+        if (pair->Loop) m_Loop = LoadNodRefFromFid<CPlugFileImg>(*pair->Loop);
+        pairs.erase(pair);
+    }
     if (CPlugFileVideo* const intro = AsVideo(m_Intro))
         intro->IsLooping = Menus.App && Menus.App->MenuBackground_MustLoopIntro;
     if (CPlugFileVideo* const loop = AsVideo(m_Loop)) loop->IsLooping = true;

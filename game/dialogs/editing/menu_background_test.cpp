@@ -49,10 +49,11 @@ TEST_F(MenuBackground, PicturesTakeTurns)
     Menus->Menus = NewMenu("FrameTemplate: Label QuadBg");
     const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
     static_cast<CControlLabel*>(FindControlByName(Menus->FindPage("FrameTemplate"), "QuadBg"))->Bitmap = bitmap;
-    for (const char* name : { "Dawn.tga", "Noon.tga" }) AddPicture(name, 1);
+    for (const char* name : { "Dawn.tga", "Noon.tga", "Dusk.bik" })
+        AddPicture(name, 1); // a film, which nobody can show
     Background.SetFolder(&GetFolder());
     CMwNodRef<CPlugFileImg> former;
-    for (int i = 0; i < 4; ++i) {
+    for (int i = 0; i < 10; ++i) {
         Background.SetEnabled(true);
         ASSERT_TRUE(bitmap->Image);
         EXPECT_NE(bitmap->Image, former);

@@ -83,9 +83,11 @@ bool CLeagueChooser::DialogChooseLeague_UpdateThisLevel()
             Enter(*level[0]);
             continue;
         }
-        if (CGameControlGridCard* const grid = FindGrid())
-            grid->Setup(CGameControlGrid::kLocalItems,
-                        MakeCardManager([](CMwNod*) -> CFastString { return "League"; }).Get(), level);
+        CGameControlGridCard* const grid = FindGrid();
+        if (!grid) return true;
+        grid->SetDataMode(CGameControlGrid::kLocalItems); // from its first page on
+        grid->Setup(CGameControlGrid::kLocalItems,
+                    MakeCardManager([](CMwNod*) -> CFastString { return "League"; }).Get(), level);
         return true;
     }
 }

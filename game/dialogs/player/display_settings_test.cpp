@@ -37,6 +37,10 @@ TEST_F(DisplaySettings, OfferWhatTheScreenCanShow)
     Config->Display->Height = 768;
     Config->Display->DisplayMode = 0;
     Game->OnGraphicSettings();
+    EXPECT_EQ(Get<u32>("DialogGraphicSettings_DisplayMode"), 1u) << "as the tool bar has left it";
+    PressHere("ButtonCancel");
+    Game->Viewport->Device.IsFullScreen = true;
+    Game->OnGraphicSettings();
     Frames(2);
     EXPECT_EQ(FindNamed<CControlEnum>(Menus->SystemDialogs->GetCurrentFrame(), "EnumDisplayRatio")->GetText(), u"16/9");
     ASSERT_EQ(Sizes->GetItemCount(), 3u);

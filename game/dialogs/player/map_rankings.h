@@ -10,6 +10,10 @@ class CMapRankings : public CGameMenusPart {
     MW_PART(CMapRankings, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
     void Clean() override;
+    void OnScoresChanged() override
+    {
+        if (m_Question.Map || m_Question.IsOfficial) RankingsGrid_Fill();
+    }
 
     struct SQuestion {
         CMwNodRef<CGameCtnChallengeInfo> Map; // null: of none

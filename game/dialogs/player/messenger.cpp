@@ -370,7 +370,6 @@ CMwRoutine CMessenger::Do(CGameCtnApp& app, u32 answer)
 
 CMwRoutine CMessenger::DialogMessenger(CGameCtnApp& app)
 {
-    constexpr u32 kNewMessages = 1; // what the tool bar shows by itself
     CGameMenuFrame* const frame = SetUp();
     m_Mode = EMode::None;
     if (const CFastString receiver = std::exchange(Receiver, {}); !receiver.empty()) {
@@ -385,7 +384,7 @@ CMwRoutine CMessenger::DialogMessenger(CGameCtnApp& app)
     const auto show = [&] { return std::make_unique<CShownMenuDialog>(Menus, Menus.ShowSystemDialog(frame)); };
     for (auto dialog = show();; dialog = show()) {
         while (dialog->GetAnswer() == CDialogLayer::kNoAnswer && app.IsMessengerAvailable()) {
-            app.SystemOverlay->SetToolBarForced(false, kNewMessages);
+            app.SystemOverlay->SetToolBarForced(false, CGameSystemOverlay::kNewMessages);
             if (HasNews()) DialogMessenger_NotifyNewMessages();
             co_await NextFrame();
         }

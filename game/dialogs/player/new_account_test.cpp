@@ -129,6 +129,19 @@ TEST_F(NewAccount, ZonesAreChosenLevelByLevel)
     EXPECT_EQ(TextOf(*Menus->Dialogs->GetCurrentFrame(), "EntryCurrentPath"), u"World / Europe");
     Press(Menus->Dialogs, "ButtonCancel");
     EXPECT_FALSE(ResultOf(std::move(chooser)));
+
+    // Each level begins on its first page.
+    std::string countries, regions;
+    for (int i = 0; i < 30; ++i) {
+        countries += Zone("World", std::to_string(i));
+        regions += Zone("World|25", std::to_string(i));
+    }
+    Server.Answers["GetLeagues"] = "<c><z>" + World + countries + regions + "</z></c>";
+    chooser = DialogChooseLeague(Menus.Get(), true);
+    EXPECT_EQ(GoOn(chooser), "FrameDialogChooseSubscriptionLeague");
+    Zones->SetCurrentPage(2);
+    PressOnCard(*Zones, 5);
+    EXPECT_EQ(Zones->GetCurrentPage(), 0u);
 }
 
 TEST_F(NewAccount, LoginsAreCheckedWithTheMasterServer)

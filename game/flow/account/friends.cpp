@@ -56,10 +56,14 @@ static CMwRoutine CheckBuddiesState(CGameCtnApp& app)
     }
 }
 
-void StartCheckBuddiesState(CGameCtnApp& app)
+void LetPagesReachBuddies(CGameCtnApp& app)
 {
     app.PageHost->BuddyDoHook = [&app](EBuddyAction action, CFastString login, bool isSilent) {
         return BuddyDo(app, std::move(login), action, isSilent);
     };
+}
+
+void StartCheckBuddiesState(CGameCtnApp& app)
+{
     if (IsOfferedOnline("Buddies") && app.BuddiesTask.IsIdle()) app.BuddiesTask.Start(CheckBuddiesState(app));
 }

@@ -2,6 +2,7 @@
 
 #include "game/application/account/buddies.h"
 
-// In the background the list of friends stays up to date while the main page is shown. From then on pages of the net
-// reach it, too.
+void LetPagesReachBuddies(CGameCtnApp& app); // those of the net
+
+// In the background the list of friends stays up to date while the main page is shown.
 void StartCheckBuddiesState(CGameCtnApp& app);

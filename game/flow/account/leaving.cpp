@@ -2,6 +2,7 @@
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
 #include "game/menus/ctn_menus.h"
+#include "game/menus/system_overlay.h"
 #include "game/session/ctn_network.h"
 #include "game/session/web/web_resources.h"
 #include "platform/web.h"
@@ -13,6 +14,7 @@ void CGameFlow::OnSignedOut(const CFastStringInt& reason)
     App.BuddiesTask.Abort(); // the next one tells his own friends
     App.BuddySwitchTask.Abort();
     if (App.Menus) App.Menus->ForgetAccount();
+    App.SystemOverlay->SetToolBarForced(false, CGameSystemOverlay::kNewMessages);
     if (const auto* const session = GetSession(App); session && session->WebResources)
         session->WebResources->ForgetAccount();
     ForgetWebCookies();

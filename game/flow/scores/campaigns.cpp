@@ -123,7 +123,7 @@ CMwRoutine CGameOnlineScores::UpdateCampaign(CMwId id)
         co_await UpdatePlayerRecords(m_App, id);
         co_await WaitForOwnTurn();
         RefreshCampaignPlayerScores(*manager, FindCampaign(m_App, id, true));
-        TellMenus("OnScoresRequestDone");
+        TellMenus();
     }
     while (!mayAsk() || GetSoloRequest().Kinds == 0) co_await NextFrame();
     const SGameScoreRequest what = GetSoloRequest();
@@ -138,8 +138,7 @@ CMwRoutine CGameOnlineScores::UpdateCampaign(CMwId id)
         campaign->UpdateMedals();
     }
     SaveCampaignScores();
-    if ((what.Kinds & kSkillScores) != 0) TellMenus("OnSkillScoresChanged");
-    if ((what.Kinds & kMedalScores) != 0) TellMenus("OnSoloScoresChanged");
+    TellMenus();
 }
 
 // Campaigns and their maps know their scores while a title is loaded.

@@ -25,9 +25,9 @@ bool CGameOnlineScores::IsConnected() const
     return server && server->IsConnected;
 }
 
-void CGameOnlineScores::TellMenus(const char* change) const
+void CGameOnlineScores::TellMenus() const
 {
-    if (m_App.Menus) m_App.Menus->RunAction(change);
+    if (m_App.Menus) m_App.Menus->TellScoresChanged();
 }
 
 static CFastStringInt GetCampaignsFile(const CFastStringInt& title)

@@ -87,5 +87,5 @@ void CGameOnlineScores::OnLadderRankingsTold()
 {
     RankPlayer();
     SaveLadderScores();
-    TellMenus("OnLadderScoresChanged");
+    TellMenus();
 }

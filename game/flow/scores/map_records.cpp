@@ -81,7 +81,7 @@ CMwRoutine CGameOnlineScores::GetChallengesScoresAndPlayerRecordsRequester()
             if (m_App.Game.MasterServer->HasFeature("SoloSkillsScores"))
                 for (const auto& map : maps) UpdateMapSkillPoints(*CampaignsScoresManager, CollectCampaigns(), *map);
             SaveCampaignScores();
-            TellMenus("OnScoresRequestDone");
+            TellMenus();
         }
         while ((MwGetTime(EMwClock::Computer) - start) / 1000 < OnlineSettings.MapRecordsPeriod) co_await NextFrame();
     }

@@ -114,7 +114,7 @@ CMwRoutineOf<bool> CGameOnlineScores::UpdatePlayerScores()
     AdoptServerScores(*CampaignsScoresManager, *own, campaigns, request->Answer);
     SaveCampaignScores();
     m_App.SaveCurrentProfile();
-    TellMenus("OnSoloScoresChanged");
+    TellMenus();
     co_return true;
 }
 
@@ -138,9 +138,8 @@ CMwRoutine CGameOnlineScores::UpdateSoloScores()
         co_await UpdateZoneScores(Downloads, scores->General.Get(), scores->General->List,
                                   { "GetGeneralScores", CGameZoneScoresList::EFile::General, what, GetListedZones() });
     scores->ApplyGeneralPlayerScores(GetSoloRecord(*own), GetPlayerZones(), true);
-    if (!isNew) co_return;
-    SaveCampaignScores();
-    TellMenus("OnSkillScoresChanged");
+    if (isNew) SaveCampaignScores();
+    TellMenus(); // somebody else may have brought the rankings: then his place in them is new
 }
 
 // Scripts.

@@ -7,6 +7,7 @@
 #include "game/application/content/scripts.h"
 #include "game/application/content/start_up.h"
 #include "game/application/flow.h"
+#include "game/application/maps/map_facts.h"
 #include "game/application/maps/translated.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/online_scores.h"
@@ -77,8 +78,17 @@ static CMwId ChangeCollections(CGameDrovaSphere& app, const CGameDrovaTitle* tit
     return first;
 }
 
+// Maps are again what their files say, unless another campaign has them, too.
+static void ReleaseMaps(const CGameDrovaSphere& app, const CGameCtnCampaign& campaign)
+{
+    for (const auto& group : campaign.ChallengeGroups)
+        for (const auto& map : group->Maps)
+            if (map->Kind == EMapKind::Campaign && !IsChallengeInCampaigns(app, map.Get())) map->LeaveCampaign();
+}
+
 static void ChangeCampaign(CGameDrovaSphere& app, CGameDrovaTitle* title)
 {
+    const CMwNodRef<CGameCtnCampaign> former = app.TitleCampaign;
     if (app.TitleCampaign) std::erase(app.OfficialCampaigns, app.TitleCampaign);
     if (app.CurrentCampaign == app.TitleCampaign) app.CurrentCampaign = nullptr; // its rules are not those of the next
     app.TitleCampaign = !title ? nullptr : app.StartupCampaign ? app.StartupCampaign : title->GeneratedCampaign;
@@ -89,6 +99,7 @@ static void ChangeCampaign(CGameDrovaSphere& app, CGameDrovaTitle* title)
         app.TitleCampaign->LoadMaps(true);
     }
     OfferCampaigns(app, app.TitleCampaign.Get());
+    if (former) ReleaseMaps(app, *former);
 }
 
 void SetStartupCampaign(CGameDrovaSphere& app, CSystemFid& file)

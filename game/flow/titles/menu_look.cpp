@@ -57,15 +57,6 @@ static void ReplaceHeader(CGameDrovaSphere& app, CControlStyleSheet& sheet, CGam
     app.UsualHeader = std::exchange(style->ButtonDefaultIcons, header);
 }
 
-static void ApplyStyleSheet(const CGameDrovaSphere& app, CControlStyleSheet& sheet)
-{
-    for (const auto& menu : { app.Menus->Menus, app.Menus->Dialogs, app.BasicDialogs->Dialogs }) {
-        if (!menu) continue;
-        menu->StyleSheet = &sheet;
-        for (const auto& frame : menu->GetFrames()) frame->ApplyStyleSheet(sheet);
-    }
-}
-
 void ApplyTitleMenuSkin(CGameDrovaSphere& app, CGameDrovaTitle* title)
 {
     CMwNodRef<CMwNod> sheet = title ? Dress(title->SkinnedStyleSheet, ClassIdOf<CControlStyleSheet>) : nullptr;
@@ -74,7 +65,8 @@ void ApplyTitleMenuSkin(CGameDrovaSphere& app, CGameDrovaTitle* title)
         auto& styles = static_cast<CControlStyleSheet&>(*sheet);
         ReplaceLogos(styles, app.Resources.Get(), title);
         ReplaceHeader(app, styles, title);
-        ApplyStyleSheet(app, styles);
+        for (const auto& menu : { app.Menus->Menus, app.Menus->Dialogs, app.BasicDialogs->Dialogs })
+            if (menu) menu->SetStyleSheet(styles);
     }
     const CMwNodRef<CPlugMusic> music = title ? NewMusic(title->MenuMusicFid) : nullptr;
     if (!music && !app.Sounds->SlotThreeOverride) return;

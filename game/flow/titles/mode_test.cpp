@@ -326,7 +326,9 @@ TEST_F(ShownMode, ChoosesTheNextMap)
     Start(kScript);
     Do("MenuDrovaSphere_OnCardSolo");
     PlayMap(Game->CurrentCampaign->GetMapByGlobalIndex(1));
-    for (const char* const text : { "1: Oasis of 2, then 0", "2: Bay of 2, then 1", "3: Bay of 2, then 1" })
+    for (const char* const text : { "1: Oasis of 2, then 0", "2: Bay of 2, then 1", "3: Bay of 2, then 1" }) {
         EXPECT_TRUE(RunUntil([&] { return ReadScreen(*this, *Screen).ends_with(text); }))
             << ReadScreen(*this, *Screen) << GetState();
+        EXPECT_EQ(Game->Menus->SelectedChallengeInfo->Name, Game->GetChallenge()->MapName) << "as its card says";
+    }
 }

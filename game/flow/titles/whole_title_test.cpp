@@ -228,7 +228,7 @@ TEST_F(WholeTitle, AReplayIsAnIntro)
     ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
     ASSERT_TRUE(Quit()) << GetState();
     CTemporaryFolder& disk = Environment.Files.Disk;
-    disk.Write("user/IntroSlides/a.Replay.kvz", disk.Read("user/Replays/Autosaves/ann_Oasis.Replay.kvz"));
+    disk.Write("app/GameData/IntroSlides/a.Replay.kvz", disk.Read("user/Replays/Autosaves/ann_Oasis.Replay.kvz"));
     struct SAudience {
         void Look() { FrameCount += Title.Game && Title.Game->ClipViewer; }
         const WholeTitle& Title;

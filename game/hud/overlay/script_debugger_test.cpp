@@ -37,7 +37,7 @@ struct ScriptDebugger : ControlScene, SGameOverlayHost {
         Add<CControlFrame>("FrameToolBar");
         Overlay->Overlay = Scene;
         Overlay->Init(*this);
-        Overlay->SetToolBarForced(true, 1); // otherwise its keys are the game's
+        Overlay->SetToolBarForced(true, 2); // otherwise its keys are the game's
         Update();
     }
     bool IsKeyDown(u32 key) const override { return key == SInputKey("LCONTROL"); }

@@ -51,7 +51,13 @@ TEST_F(Campaigns, AreMadeOfFolders)
     const CampaignRef campaign = MakeCampaign();
     EXPECT_EQ(Describe(*campaign), "B: A1 b2; C: C; ");
     EXPECT_EQ(campaign->Type, CGameCtnCampaign::EType::Stunts);
-    EXPECT_EQ(campaign->GetMapByGlobalIndex(2)->Kind, EMapKind::Campaign);
+    const EMapKind& kind = campaign->GetMapByGlobalIndex(2)->Kind;
+    EXPECT_EQ(kind, EMapKind::Custom) << "nobody plays it yet";
+    campaign->IsInternal = true;
+    campaign->LoadMaps();
+    EXPECT_EQ(kind, EMapKind::Campaign);
+    campaign->GetMapByGlobalIndex(2)->LeaveCampaign();
+    EXPECT_EQ(kind, EMapKind::Custom);
     EXPECT_FALSE(CGameCtnCampaign::CreateFromFolder(nullptr, u"", CMwId("Season")));
 
     CSystemFid& fid = *campaign->GetMapByGlobalIndex(2)->GetFid();

@@ -80,12 +80,17 @@ bool CGameCtnChallengeGroup::LoadMaps(bool isInternal)
     return Maps.size() == MapEntries.size();
 }
 
-void CGameCtnChallengeGroup::AddChallenge(CGameCtnChallengeInfo& map, bool isMarked)
+void CGameCtnChallengeGroup::ListChallenge(CGameCtnChallengeInfo& map, bool isMarked)
 {
     Maps.push_back(&map);
     MapEntries.push_back({ .Ident = map.MapIdent,
                            .FileName = map.GetFid() ? map.GetFid()->GetFullFileName(true) : CFastStringInt(),
                            .IsMarked = isMarked });
+}
+
+void CGameCtnChallengeGroup::AddChallenge(CGameCtnChallengeInfo& map, bool isMarked)
+{
+    ListChallenge(map, isMarked);
     map.SetCampaignKind(IsInternal);
 }
 

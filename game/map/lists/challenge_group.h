@@ -15,8 +15,9 @@ class CGameCtnChallengeGroup : public CMwNod, public SMedalCounts {
 
     CGameCtnChallengeGroup();
 
-    bool LoadMaps(bool isInternal); // false when some are missing
-    void AddChallenge(CGameCtnChallengeInfo& map, bool isMarked);
+    bool LoadMaps(bool isInternal);                                // false when some are missing
+    void ListChallenge(CGameCtnChallengeInfo& map, bool isMarked); // which is a campaign's once that loads its maps
+    void AddChallenge(CGameCtnChallengeInfo& map, bool isMarked);  // which is one from now on
     bool RemoveChallenge(CGameCtnChallengeInfo& map);
     s32 FindMap(const CGameCtnChallengeInfo* map) const;
     s32 FindMapByIdentifier(const SGameCtnIdentifier& map) const;

@@ -146,6 +146,13 @@ void CGameCtnChallengeInfo::SetCampaignKind(bool isInternal)
         Kind = isInternal ? EMapKind::Campaign : EMapKind::OtherCampaign;
 }
 
+void CGameCtnChallengeInfo::LeaveCampaign()
+{
+    if (Kind != EMapKind::Campaign && Kind != EMapKind::OtherCampaign) return;
+    Kind = EMapKind::Custom;
+    if (GetFid() && IsMapFile(*GetFid())) ReadFromFid(*GetFid());
+}
+
 CSystemFid* CGameCtnChallengeInfo::GetSideImageFid() const
 {
     CSystemFid* const fid = GetFid();

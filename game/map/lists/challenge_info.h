@@ -25,6 +25,7 @@ class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {
     bool IsFileGone() const;               // it had one, and no map is there now
     bool IsAsInFile() const;               // that has not changed since it was read
     void SetCampaignKind(bool isInternal); // of a campaign's map, for as long as it is one
+    void LeaveCampaign();                  // it is again what its file says
     // The picture beside the file, or else the one in it, which also brings the comments. Null for none.
     CMwNodRef<CPlugFileImg> GetThumbnail();
     CSystemFid* GetSideImageFid() const;

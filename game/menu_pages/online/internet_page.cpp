@@ -36,7 +36,6 @@ MW_PART_TABLE(CInternetPage, MenusPart<CInternetPage>) = { 0x498, {
     AtNumber(0x129, ACTION(MenuInternetLeague_OnHierarchyUp)),
     AtNumber(0x12A, ACTION(MenuInternetLeague_OnHierarchyItemSelected)),
     ACTION(MenuInternetLeague),
-    ACTION(OnLadderScoresChanged),
     FIELD(MenuInternet_Path),
     VALUE(CFastStringInt, MenuInternetLeague_CurrentLeagueName, .Access = kRead, GET(GetZoneName)),
     VALUE(CFastStringInt, MenuInternetLeague_CurrentLeagueDescription, .Access = kRead, GET(GetZoneDescription)),

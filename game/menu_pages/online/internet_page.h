@@ -15,6 +15,7 @@ class CInternetPage : public CGameMenusPart {
     MW_PART(CInternetPage, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
     void Clean() override;
+    void OnScoresChanged() override { MenuInternetLeague_UpdateRankings(); }
     void ForgetAccount() override { MenuInternet_ZoneStack.clear(); } // the next player begins in his own zone
 
     void MenuInternetLeague_Init(bool reset); // else with what was found before
@@ -45,7 +46,6 @@ private:
     void RememberView() const;
     void SetUpZones();
     void BrowseZone();
-    void OnLadderScoresChanged() { MenuInternetLeague_UpdateRankings(); }
     CFastStringInt GetZoneName() const;
     CFastStringInt GetZoneDescription() const;
     CGameMenuFrame* GetFrame() const { return Menus.FindPage("FrameInternetLeague"); }

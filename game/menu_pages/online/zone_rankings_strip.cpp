@@ -32,7 +32,9 @@ static FRankedZones ZoneRankings_CollectZones()
     FRankedZones zones = told ? told->FindLeaguesWithPath({}) : FRankedZones();
     if (known && account && account->League) {
         const FRankedZones own = known->GetLeaguesOfZonePath(account->League->GetPathAndName(), true);
-        zones.insert(zones.end(), own.begin(), own.end());
+        for (const CMwNodRef<CGameLeague>& zone : own) // the master server may have told the outermost
+            if (std::ranges::find(zones, zone->GetPathAndName(), &CGameLeague::GetPathAndName) == zones.end())
+                zones.push_back(zone);
     }
     return zones;
 }
@@ -89,10 +91,18 @@ static CGameControlGridCard* FindStripGrid(CControlBase* frame)
     return FindNamed<CGameControlGridCard>(frame, "GridRankings");
 }
 
+static bool IsSame(const CMwNodRef<CMwNod>& shown, const CMwNodRef<CControlListItem>& row)
+{
+    const auto& former = static_cast<const CControlListItem&>(*shown);
+    return former.StrInt1 == row->StrInt1 && former.StrInt2 == row->StrInt2 && former.StrInt3 == row->StrInt3 &&
+           former.Nod1 == row->Nod1;
+}
+
 void ZoneRankings_ShowStrip(const CGameCtnMenus& menus, CControlBase* frame, const FRankingRows& rows)
 {
     CGameControlGridCard* const grid = FindStripGrid(frame);
     auto* const scroller = FindNamed<CControlFrameAnimated>(frame, "FrameAnimatedRankings");
+    if (grid && !rows.empty() && std::ranges::equal(grid->GetNodsToDisplay(), rows, IsSame)) return; // it slides on
     SetUpPageGrid(grid, NameRankingCard);
     FillPageGrid(grid, rows);
     if (scroller) scroller->ResetScroll();

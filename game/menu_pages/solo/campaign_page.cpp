@@ -44,8 +44,6 @@ MW_PART_TABLE(CCampaignPage, MenusPart<CCampaignPage>) = { 0x4C0, {
     ACTION(MenuCampaignChallenges_OnChallengeGridNextPage),
     ACTION(MenuCampaignChallenges_OnToggleLadder),
     ACTION(MenuCampaignChallenges_OnChallengeCardRemovedConfirmed),
-    ACTION(OnSoloScoresChanged),
-    ACTION(OnScoresRequestDone),
 } };
 // clang-format on
 
@@ -63,11 +61,7 @@ static CControlFrameAnimated* FindSlide(const CGameCtnMenus& menus)
 {
     return FindNamed<CControlFrameAnimated>(menus.FindPage("FrameSolo"), "FrameAnimatedChallenges");
 }
-bool CCampaignPage::IsShown() const
-{
-    const CGameMenuFrame* const frame = Menus.FindPage("FrameSolo");
-    return frame && Menus.Menus->IsDisplayed && Menus.CurrentFrame.Get() == frame;
-}
+bool CCampaignPage::IsShown() const { return Menus.IsPageShown(Menus.FindPage("FrameSolo")); }
 
 // The campaign. The rules of its maps follow it.
 
@@ -287,7 +281,7 @@ void CCampaignPage::ShapeCards()
         mapCard.RemoveAllowed = isOwn;
         mapCard.RemoveHook = {};
         if (isOwn) mapCard.RemoveHook = { *this, &CCampaignPage::OnMapRemoved };
-        mapCard.RebindActions();
+        Menus.Part<CCardLeagues>().ShowLeagueOnMapCard(mapCard); // with the records that are here by now
     }
 }
 
@@ -396,12 +390,3 @@ void CCampaignPage::MenuCampaignChallenges_OnToggleLadder()
 {
     Menus.Part<CSoloScores>().ToggleLadder(m_Group == kNoGroup);
 }
-
-void CCampaignPage::OnSoloScoresChanged()
-{
-    if (!IsShown()) return;
-    Menus.Part<CSoloScores>().MenuSolo_RefreshScores();
-    Menus.Part<CCardLeagues>().ResetLeagueOnMapCards(nullptr, FindGrid());
-    MenuCampaign_Update();
-}
-void CCampaignPage::OnScoresRequestDone() { MenuCampaign_Update(); }

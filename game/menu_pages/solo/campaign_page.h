@@ -10,6 +10,7 @@ class CCampaignPage : public CGameMenusPart {
     MW_PART(CCampaignPage, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
     void Clean() override;
+    void OnScoresChanged() override { MenuCampaign_Update(); }
 
     enum class EForm : u32 { Solo, Coop, Group };                                       // says where the way back leads
     void OpenCampaign(CGameCtnCampaign* campaign, EForm form, bool isFromList = false); // else from the main page
@@ -33,8 +34,6 @@ private:
     void MenuCampaignChallenges_OnChallengeGridNextPage() { TurnPage(true); }
     void MenuCampaignChallenges_OnToggleLadder();
     void MenuCampaignChallenges_OnChallengeCardRemovedConfirmed();
-    void OnSoloScoresChanged();
-    void OnScoresRequestDone();
 
     void ShowGroups();
     void ShowMaps();

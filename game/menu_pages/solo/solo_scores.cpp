@@ -25,7 +25,6 @@
 // clang-format off
 MW_PART_TABLE(CSoloScores, MenusPart<CSoloScores>) = { 0x4D8, {
     FIELD(MenuSoloLadderBoth_ShowSkillPointsOrElseMedals),
-    ACTION(OnSkillScoresChanged),
 } };
 // clang-format on
 
@@ -103,9 +102,9 @@ void CSoloScores::MenuSolo_RefreshScores()
     ShowStrips();
 }
 
-void CSoloScores::OnSkillScoresChanged()
+void CSoloScores::OnScoresChanged()
 {
-    if (m_IsSkillsAlone && m_Page && Menus.CurrentFrame.Get() == m_Page.Get()) MenuSolo_RefreshScores();
+    if (Menus.IsPageShown(m_Page.Get())) MenuSolo_RefreshScores();
 }
 
 void CSoloScores::Clean()
@@ -220,6 +219,7 @@ void CSoloScores::MenuSolo_InitSkillLadder()
     SetControlVisible(Find("SubFrameZones"), true);
     m_Zones->ZoneGrid_Fill(Find("SubFrameZones"), {}, { *this, &CSoloScores::MenuSolo_FillSkillLadder });
     SetControlVisible(Find(kSkillLadder, "FrameSoloAchievements"), false);
+    m_AchieverLogin.clear();
     MenuSolo_FillSkillLadder();
 }
 
@@ -237,7 +237,11 @@ void CSoloScores::MenuSolo_FillSkillLadder()
                          own && own->SoloRecord ? own->SoloRecord->FindZone(key) : nullptr, grid->GetItemsPerPage());
     SetControlVisible(grid, listed);
     FillPageGrid(grid, ladder.Rows);
-    if (ladder.OwnRow != kNoPlace) MenuSolo_SelectSkillLadderRow(ladder.OwnRow);
+    const auto picked = std::ranges::find(ladder.Rows, m_AchieverLogin, [](const auto& row) { return row->Str1; });
+    if (!m_AchieverLogin.empty() && picked != ladder.Rows.end())
+        grid->SetSelectedIndex(u32(picked - ladder.Rows.begin())); // his achievements are still listed
+    else if (ladder.OwnRow != kNoPlace)
+        MenuSolo_SelectSkillLadderRow(ladder.OwnRow);
 }
 
 void CSoloScores::MenuSolo_OnSkillLadderRowSelected()

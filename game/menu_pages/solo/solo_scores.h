@@ -10,9 +10,9 @@ class CSoloScores : public CGameMenusPart {
     MW_PART(CSoloScores, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
     void Clean() override;
+    void OnScoresChanged() override;
 
     void MenuSolo_InitScores(CGameMenuFrame* page);
-    void MenuSolo_RefreshScores();
     void MenuSolo_UpdateScoreFrames(bool showsLadders); // which take the place of maps
     void ToggleLadder(bool showsLadders);               // medals or skill points
 
@@ -27,6 +27,7 @@ class CSoloScores : public CGameMenusPart {
     void ShowSkillsAlone(CGameMenuFrame* page);
 
 private:
+    void MenuSolo_RefreshScores();
     void ShowStrips();
     void MenuSolo_FillMedalLadder();
     void MenuSolo_InitSkillLadder();
@@ -35,7 +36,6 @@ private:
     void MenuSolo_SelectSkillLadderRow(u32 index);
     void MenuSolo_SetupAchievementsGrid(const CControlListItem& player);
     void MenuSolo_OnAchievementSelected();
-    void OnSkillScoresChanged();
 
     CControlBase* Find(const char* frame, const char* control = nullptr) const;
     CGameControlGridCard* FindLadder(const char* frame) const;
