@@ -1,0 +1,21 @@
+#include "platform/networks.h"
+
+#include <algorithm>
+#include <arpa/inet.h>
+#include <ifaddrs.h>
+#include <net/if.h>
+
+std::vector<u32> ListBroadcastAddresses()
+{
+    std::vector<u32> addresses;
+    ifaddrs* all = nullptr;
+    if (getifaddrs(&all) != 0) return addresses;
+    for (const ifaddrs* i = all; i; i = i->ifa_next) {
+        const bool isNetwork = i->ifa_addr && i->ifa_addr->sa_family == AF_INET && i->ifa_flags & IFF_UP;
+        if (!isNetwork || !(i->ifa_flags & IFF_BROADCAST) || !i->ifa_broadaddr) continue;
+        const u32 ip = ntohl(reinterpret_cast<const sockaddr_in*>(i->ifa_broadaddr)->sin_addr.s_addr);
+        if (ip != 0 && std::ranges::find(addresses, ip) == addresses.end()) addresses.push_back(ip);
+    }
+    freeifaddrs(all);
+    return addresses;
+}
