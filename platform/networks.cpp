@@ -13,8 +13,11 @@ std::vector<u32> ListBroadcastAddresses()
     for (const ifaddrs* i = all; i; i = i->ifa_next) {
         const bool isNetwork = i->ifa_addr && i->ifa_addr->sa_family == AF_INET && i->ifa_flags & IFF_UP;
         if (!isNetwork || !(i->ifa_flags & IFF_BROADCAST) || !i->ifa_broadaddr) continue;
-        const u32 ip = ntohl(reinterpret_cast<const sockaddr_in*>(i->ifa_broadaddr)->sin_addr.s_addr);
-        if (ip != 0 && std::ranges::find(addresses, ip) == addresses.end()) addresses.push_back(ip);
+        const auto toIp = [](const sockaddr* address) {
+            return ntohl(reinterpret_cast<const sockaddr_in*>(address)->sin_addr.s_addr);
+        };
+        const u32 ip = toIp(i->ifa_broadaddr);
+        if (ip != 0 && ip != toIp(i->ifa_addr) && std::ranges::find(addresses, ip) == addresses.end()) addresses.push_back(ip);
     }
     freeifaddrs(all);
     return addresses;

@@ -13,6 +13,8 @@ class CGameNetwork;
 // is none.
 bool IsGuestOfServer(const CGameNetwork& session, const CFastString& login, const SSockAddr& address);
 
+inline constexpr const char* kAlreadyConnected = "You are already connected to this server.";
+
 // Who has lost his line and comes back before the server knows it. Null: he is new, or somebody else has that login.
 CGameNetPlayerInfo* FindFormerSelf(const CGameNetwork& session, const CFastString& login, const SSockAddr& address);
 

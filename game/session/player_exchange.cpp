@@ -94,7 +94,7 @@ void ReadPlayerInfoOfClient(CGameNetwork& session, CClassicArchive& archive, SNe
         const bool isOwnLogin = session.Server->IsOwnLogin(info.Login, client.Peer);
         const bool isOfHost = session.LocalPlayer && session.LocalPlayer->GetLogin() == info.Login;
         if (isOfHost || former != FindPlayerInfoByLogin(session, info.Login))
-            return void(SendAdminMessage(session, "You are already connected to this server.", {}, id));
+            return void(SendAdminMessage(session, kAlreadyConnected, {}, id));
         CheckPlayerInfo(session, archive);
         // He comes back before his old connection has ended: a login has one entry.
         if (former) {

@@ -80,11 +80,12 @@ TEST_F(Platform, EndsWithoutTheTitleThatWasAskedFor)
     AddTitle("Oasis", "file://Oasis.xml");
     Game->CommandLine.Options.push_back({ "/title", u"Desert" });
     Game->Start();
-    const auto getMessage = [&] {
-        const CMwNodRef<CGameMenu>& dialogs = Game->BasicDialogs->Dialogs;
-        return GetShown(dialogs) == "" ? "" : ToUtf8(TextOf(*dialogs->GetCurrentFrame(), "LabelMessage"));
+    const auto getLabel = [&] {
+        CControlContainer* const dialog = Game->BasicDialogs->Dialogs->GetCurrentFrame();
+        return dialog ? FindNamed<CControlLabel>(dialog, "LabelMessage") : nullptr;
     };
-    ASSERT_TRUE(RunUntil([&] { return getMessage() == "Could not find the title Desert."; })) << Lines.Text;
+    ASSERT_TRUE(RunUntil([&] { return getLabel() && getLabel()->Label == u"Could not find the title Desert."; }))
+        << Lines.Text;
     FindControlByName(Game->BasicDialogs->Dialogs->GetCurrentFrame(), "ButtonOk")->OnAction();
     ASSERT_TRUE(RunUntil([&] { return HasEnded->IsSet; })) << Lines.Text;
     EXPECT_FALSE(Game->LoadedDrovaTitle);

@@ -209,6 +209,7 @@ TEST_F(NetRounds, PlayersAreToldWhyTheyCannotPlay)
     for (const auto& [password, reason, players] : cases) {
         SCOPED_TRACE(reason);
         Log.Text.clear();
+        NetGuesses = {}; // else he would have to wait after the first one
         Host.Machine->ServerInfo->SetPlayerPassword("secret");
         Host.Machine->GetCtnServerInfo().Places.MaxPlayers = players;
         Guest.Start({ .Server = SockAddrToString(Host.Machine->Server->Info->LocalTcp),

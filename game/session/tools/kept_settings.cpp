@@ -229,7 +229,13 @@ std::vector<u8> WithoutVoted(const std::vector<u8>& beforeVotes, const std::vect
                              const std::vector<u8>& now)
 {
     SModeSettings settings = ReadModeSettings(beforeVotes), changed = ReadModeSettings(now);
-    MergeScriptSettings(settings.List, CollectChangedScriptSettings(ReadModeSettings(former).List, changed.List));
+    const SModeSettings known = ReadModeSettings(former);
+    std::erase_if(changed.List, [&](const auto& setting) {
+        return std::ranges::any_of(known.List, [&](const auto& each) {
+            return each->Name == setting->Name && each->Value == setting->Value;
+        });
+    });
+    MergeScriptSettings(settings.List, changed.List);
     settings.Mode = changed.Mode;
     return WriteValue([&](CClassicArchive& archive) { settings.Archive(archive); });
 }
