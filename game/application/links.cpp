@@ -1,6 +1,7 @@
 #include "game/application/links.h"
 
 #include "control/base.h"
+#include "core/text/encode.h"
 #include "core/text/format.h"
 #include "game/application/app.h"
 #include "game/menus/load_progress.h"
@@ -75,6 +76,19 @@ bool CGameLinks::Follow(const SUrlLinkInfo& link)
 
 // Links from outside.
 
+// As browsers hand it over. Written by hand, a plus or a percent sign stands for itself.
+static CFastString DecodeLink(std::string_view link)
+{
+    CFastString text;
+    for (size_t i = 0; i < link.size(); ++i) {
+        const std::string_view digits = link.substr(i + 1, 2);
+        const bool isEscape = digits.size() == 2 && digits.find_first_not_of("0123456789ABCDEFabcdef") == digits.npos;
+        text += link[i] == '+' ? "%2B" : link[i] == '%' && !isEscape ? "%25" : CFastString(1, link[i]);
+    }
+    UrlDecodeInPlace(text);
+    return text;
+}
+
 bool CGameLinks::SetCmdLineUrl(std::string_view link)
 {
     if (!link.starts_with('#')) {
@@ -86,8 +100,10 @@ bool CGameLinks::SetCmdLineUrl(std::string_view link)
     if (!m_CmdLineUrl.empty()) return false;
     if (link.starts_with(':'))
         m_CmdLineUrl = link.substr(1);
+    else if (link.starts_with('#'))
+        m_CmdLineUrl = DecodeLink(link);
     else
-        m_CmdLineUrl = (link.starts_with('#') ? "" : "http://") + CFastString(link);
+        m_CmdLineUrl = "http://" + CFastString(link);
     return true;
 }
 

@@ -36,7 +36,10 @@ CMwRoutine QuitGame(CGameCtnApp& app)
 CMwRoutine Tell(CGameCtnApp& app, std::u16string_view text, std::u16string_view argument)
 {
     const CFastStringInt message = u"||" + FormatArgs(Translated(text), { argument }); // which may begin with a name
-    if (!app.Game.IsServer) co_await ShowMessage(app.BasicDialogs, message);
+    if (app.Game.IsServer)
+        Log(ToUtf8(I18nSkipContextTag(message)));
+    else
+        co_await ShowMessage(app.BasicDialogs, message);
 }
 
 CMwRoutine RunBranch(CMwRoutine branch, const char* next)

@@ -30,6 +30,10 @@ SGameUIMessageRef CGameUIMessages::Build(SGameUIValues values, std::span<CGamePl
 
 const SGameUIDifference* CGameUIMessages::Compare(const SGameUIMessageRef& former, const SGameUIMessageRef& next)
 {
+    if (former) {
+        const SGameUIMessageRef& first = m_Formers.try_emplace(former->Crc, former).first->second;
+        if (first != former && first->Bytes == former->Bytes) return Compare(first, next);
+    }
     const auto known = m_Differences.find({ former, next });
     if (known != m_Differences.end()) return &known->second;
     if (IsEnough()) return nullptr;

@@ -40,5 +40,6 @@ private:
     // By the values and the last changes of the layers, which tell all of them apart.
     std::map<std::pair<std::vector<u8>, std::vector<u64>>, SGameUIMessageRef> m_Messages;
     std::map<std::pair<SGameUIMessageRef, SGameUIMessageRef>, SGameUIDifference> m_Differences;
+    std::map<u32, SGameUIMessageRef> m_Formers; // by their checksums: equal ones were made in different frames
     size_t m_PackedSize = 0;
 };

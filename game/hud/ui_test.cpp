@@ -8,6 +8,7 @@
 #include <gtest/gtest.h>
 
 #include <random>
+#include <set>
 
 namespace {
 
@@ -406,4 +407,37 @@ TEST_F(PlayersUI, LocalChoicesAndForeignMessages)
     EXPECT_EQ(table(), EUIVisibility::ForcedHidden);
     Session.Player->SetLocalOverrides(0, 0);
     EXPECT_EQ(table(), EUIVisibility::ForcedVisible);
+}
+
+// Each had the first page when he came: the next one is made once for all of them.
+TEST(PlayersUIOfMany, IsSharedByWhoeverCameLater)
+{
+    struct : SGameUISession {
+        bool IsOnline() const override { return true; }
+        void SendUI(u8 playerId, const SGameUIDifference&) override { Sent.insert(playerId); }
+        void SendServerChat(u8, const CFastStringInt&) override {}
+        void SendNotice(u8, const SGameUINotice&) override {}
+        std::set<u8> Sent;
+    } session;
+    const CMwNodRef<CGamePlaygroundUIConfigMgr> manager = new CGamePlaygroundUIConfigMgr(&session);
+    manager->SetMode(true);
+    CGamePlaygroundUILayer* layer = nullptr;
+    manager->UILayerCreate(layer);
+    layer->SetPage(CFastString(300'000, 'a'));
+    manager->GetUIAll().AddLayer(layer);
+    std::vector<CMwNodRef<CGamePlayerInfo>> players(20);
+    u32 now = 1000;
+    for (u8 id = 0; auto& player : players) {
+        player = new CGamePlayerInfo;
+        player->SetPlayerId(id++);
+        manager->AddPlayer(*player);
+        for (int i = 0; i < 4; ++i) manager->SyncToPlayers(now += 300);
+    }
+    ASSERT_EQ(session.Sent.size(), players.size());
+    session.Sent.clear();
+    layer->SetPage(CFastString(300'000, 'b'));
+    manager->SyncToPlayers(now += 300);
+    manager->SyncToPlayers(now += 300);
+    EXPECT_EQ(session.Sent.size(), players.size());
+    manager->Session = nullptr;
 }

@@ -93,7 +93,8 @@ class CGameCtnMenus : public CMwNod {
 
     // What several of them use.
     CFastStringInt LastString, LastString2;
-    CFastString LastString3, PasswordString, PasswordString2, PasswordString3;
+    CFastString LastString3;
+    CFastStringInt PasswordString, PasswordString2, PasswordString3;
     CFastString SelectedName;
     CFastStringInt SelectedNickname, SelectedAvatarName;
     CMwNodRef<CGameCtnChallengeInfo> SelectedChallengeInfo;

@@ -78,14 +78,6 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
         u8 Collection; // its place in the list of collections
     };
 
-    // What its owner has set, in the menus or by tools. Of the rest the places are as many as the line carries, and the
-    // player's profile says how his last server was.
-    enum class EChosen { No, InMenus, ByTool }; // in the menus: his profile has it, too
-    struct {
-        EChosen Players = EChosen::No, Spectators = EChosen::No; // their numbers
-        bool Others = false;
-    } Chosen;
-
     CGameServerMaps* Maps = nullptr;
     bool HasDetails = false; // the short form tells them too
     SPlaces Places;

@@ -317,7 +317,8 @@ void CGamePlayerInfo::ResolveReceivedSkin(SPlayerSkin& entry) const
     const CSystemPackDesc* const forced = remap != remaps.end() ? remap->Skin.Get()
                                           : others.empty()      ? nullptr
                                                                 : others[GmRandInt(0, s32(others.size()) - 1)].Get();
-    if (!forced) return;
+    const CGamePlayerInfo* const local = CurrentGame().LocalPlayer.Get();
+    if (!forced || !(local && local->IsServer)) return; // they are for his own server
     skin.Name = forced->Name;
     skin.Checksum = forced->Checksum;
     skin.SignedChecksum.clear();

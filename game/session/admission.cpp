@@ -4,7 +4,9 @@
 #include "game/players/net_player_info.h"
 #include "game/session/game_server.h"
 #include "game/session/network.h"
+#include "game/session/players.h"
 #include "game/session/server_lists.h"
+#include "net/master/account_rules.h"
 #include "net/socket/address.h"
 
 #include <algorithm>
@@ -12,6 +14,15 @@
 bool IsGuestOfServer(const CGameNetwork& session, const CFastString& login, const SSockAddr& address)
 {
     return session.Lists->Guests.Has(login) && session.Server && session.Server->IsOwnLogin(login, address);
+}
+
+CGameNetPlayerInfo* FindFormerSelf(const CGameNetwork& session, const CFastString& login, const SSockAddr& address)
+{
+    CGameNetPlayerInfo* const player = FindPlayerInfoByLogin(session, NormalizeLogin(login, false));
+    if (!player || !session.Server || player == session.LocalPlayer.Get()) return nullptr;
+    const SNetServerConnectionRef client = session.Server->FindPlayer(player->GetPlayerId());
+    const bool isHis = session.Server->IsOwnLogin(login, address) || (client && client->Peer.Ip == address.Ip);
+    return isHis ? player : nullptr;
 }
 
 CNetGuesses::EResult TryServerPassword(const SSockAddr& from, const SMd5& proof,

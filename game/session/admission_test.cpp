@@ -317,3 +317,38 @@ TEST(GameAdmission, OneStrangerKeepsNobodyOut)
     }
     EXPECT_TRUE(bob.Do([&] { return IsInGame(*bob); })) << ToUtf8(bob->ErrorText);
 }
+
+TEST(GameAdmission, WhoComesBackStandsNotInHisOwnWay)
+{
+    SNetPlayer<> host("host", 2), bob("bob", 3), again("bob", 3), eve("eve", 4);
+    host.Machine.Host(2, 0);
+    const auto join = [&](SNetPlayer<>& player) {
+        player.Machine.Join(host.Machine);
+        for (int i = 0; i < 60; ++i)
+            for (SNetPlayer<>* const each : { &host, &again, &eve, &bob }) each->Frame();
+        return player.Do([&] { return IsInGame(*player.Machine); });
+    };
+    EXPECT_TRUE(join(bob));
+    EXPECT_FALSE(join(eve));
+    EXPECT_TRUE(join(again)) << ToUtf8(again.Machine->ErrorText);
+    EXPECT_EQ(host.Machine->PlayerInfos.size(), 2u);
+}
+
+TEST(GameAdmission, PlacesGrowWithTheServer)
+{
+    CNetMachine<> host("host"), bob("bob");
+    host->Settings.AreApplied = true;
+    host.Host(16, 4);
+    host.Do([&] {
+        while (PlayerIds.TakeId() != SNetPlayerIdPool::kNone) {
+        }
+        host->GetCtnServerInfo().NextMaxPlayerCount = 100;
+        host->GetCtnServerInfo().ApplyNextMaxCounts(); // as before a map
+    });
+    bob.Join(host);
+    for (int i = 0; i < 50; ++i) {
+        host.Frame();
+        bob.Frame();
+    }
+    EXPECT_TRUE(bob.Do([&] { return IsInGame(*bob); })) << ToUtf8(bob->ErrorText);
+}

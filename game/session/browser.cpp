@@ -12,6 +12,7 @@
 #include "game/session/tuning.h"
 #include "net/form/timed.h"
 #include "net/socket/address.h"
+#include "platform/networks.h"
 #include "system/engine.h"
 
 #include <algorithm>
@@ -34,11 +35,13 @@ CMwRoutine CGameServerBrowser::FindServers(SSockAddr destination)
     m_SearchStart = BrowserNow();
     const u32 first = m_Session.Config.UdpPort;
     const u32 last = std::min(first + m_Session.Settings.BroadcastLength, 0xFFFFu);
+    std::vector<u32> places{ destination.Ip };
+    if (destination.Ip == kBroadcastAddress) {
+        places = ListBroadcastAddresses(); // the general one only goes where the default route leads
+        places.insert(places.end(), { kBroadcastAddress, kLoopbackAddress }); // also without a network
+    }
     for (u32 port = first; port <= last && m_Session.Client; ++port) {
-        destination.Port = u16(port);
-        // A server on this computer is there without a network, too.
-        if (destination.Ip == kBroadcastAddress) m_Session.Client->QuerySessions({ kLoopbackAddress, u16(port) });
-        m_Session.Client->QuerySessions(destination);
+        for (const u32 ip : places) m_Session.Client->QuerySessions({ ip, u16(port) });
         const u32 sent = BrowserNow();
         while (BrowserNow() - sent < GameNetTuning.SearchInterval) co_await NextFrame();
     }

@@ -58,7 +58,7 @@ CGameCtnNetwork::CGameCtnNetwork(CGameMasterServer* masterServer, CGameCtnApp* a
     : CGameNetwork(masterServer, app), InputRelay(new CGameInputRelay(*this)),
       OwnModeServices(new CGameModeServices(*this)), ModeServices(OwnModeServices.get()), Maps(new CGameMapList(*this)),
       MapFile(new CGameMapExchange(*this)), MapContent(new CGameMapContent(*this)), SeatRequest(new SGameSeatRequest),
-      ServerAnswers(new SGameServerAnswers)
+      ServerAnswers(new SGameServerAnswers), Kept(new SKeptSettings)
 {
 }
 CGameCtnNetwork::~CGameCtnNetwork()
@@ -164,9 +164,12 @@ void CGameCtnNetwork::ResetForMenus()
     server.Places.Players = 1;
     server.Places.Spectators = 0;
     const u32 most = GetMostPlayers(*this);
-    using enum CGameCtnNetServerInfo::EChosen;
-    server.SetMaxCounts(server.Chosen.Players != No ? server.NextMaxPlayerCount : most,
-                        server.Chosen.Spectators != No ? server.NextMaxSpectatorCount : most);
+    EndVotedSettings(*this);
+    const auto choose = [&](const char* method, u32 owners) {
+        return Kept->ArePlacesTyped || IsSetByTools(*this, method) ? owners : most;
+    };
+    server.SetMaxCounts(choose("SetMaxPlayers", server.NextMaxPlayerCount),
+                        choose("SetMaxSpectators", server.NextMaxSpectatorCount));
     server.SettingsName.clear();
     server.SettingsValue.clear();
     server.IsFavourite = false;
@@ -205,7 +208,11 @@ const std::vector<CMwNodRef<CSystemPackDesc>>* CGameCtnNetwork::GetToldContents(
     return MapContent->GetTold();
 }
 
-void CGameCtnNetwork::OnRoundStarted() { m_RoundStart = CMwCmdBufferCore::s_Instance->Timer.NowMs; }
+void CGameCtnNetwork::OnRoundStarted()
+{
+    m_RoundStart = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+    FormerTeams.clear();
+}
 
 void CGameCtnNetwork::OnRoundEnded()
 {

@@ -24,6 +24,7 @@ class SGameNetPlayground;
 struct SGameCtnMapOverrides;
 struct SGameSeatRequest;
 struct SGameServerAnswers;
+struct SKeptSettings;
 
 // Networked games on maps: everybody gets the same map and the files for it, round after round.
 //
@@ -140,9 +141,11 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     const std::unique_ptr<CGameMapExchange> MapFile;
     const std::unique_ptr<CGameMapContent> MapContent;
     const std::unique_ptr<SGameSeatRequest> SeatRequest;
+    std::unordered_map<CFastString, u32> FormerTeams; // of who has left this round, by login
     const std::unique_ptr<SGameServerAnswers> ServerAnswers;
-    CMwNodRef<CSystemFids> CacheFolder;  // null: nothing is kept
-    CMwNodRef<CGameDownloads> Downloads; // both while there is a master server
+    const std::unique_ptr<SKeptSettings> Kept; // of the owner: tools/kept_settings.h
+    CMwNodRef<CSystemFids> CacheFolder;        // null: nothing is kept
+    CMwNodRef<CGameDownloads> Downloads;       // both while there is a master server
     CMwNodRef<CGameWebResources> WebResources;
 
     CGameCtnNetServerInfo::EValidationMode ValidationMode = CGameCtnNetServerInfo::EValidationMode::Top3;

@@ -73,8 +73,10 @@ CFastString CGameCtnNetwork::CheckJoinRequest(const CNetClientInfo& client, cons
     if (!IsGuestOfServer(*this, request.Login, client.Remote)) {
         const CGameCtnNetServerInfo::SPlaces& places = GetCtnServerInfo().Places;
         const bool isPlayer = request.Role == EGameRole::Player;
-        if (isPlayer && places.Players >= places.MaxPlayers) return "There are too many players.";
-        if (!isPlayer && places.Spectators >= places.MaxSpectators) return "There are too many spectators.";
+        const CGameNetPlayerInfo* const former = FindFormerSelf(*this, request.Login, client.Remote);
+        const u32 own = former && former->HasSeat == isPlayer; // he makes room for himself
+        if (isPlayer && places.Players >= places.MaxPlayers + own) return "There are too many players.";
+        if (!isPlayer && places.Spectators >= places.MaxSpectators + own) return "There are too many spectators.";
     }
     return CGameNetwork::CheckJoinRequest(client, request);
 }
@@ -105,11 +107,19 @@ static void TellCounts(CGameNetwork& session)
     if (session.MasterServer) session.MasterServer->RequestLiveUpdate(false, false);
 }
 
+static void FindZone(CGamePlayerInfo& player)
+{
+    const CGameLeagueManager* const zones = CurrentGame().Zones.Get();
+    player.ZoneLeague = zones ? zones->FindLeagueByZonePath(player.ZonePath) : nullptr;
+    player.ZoneBitmap = nullptr;
+}
+
 // Several may have been let in for the last place.
 bool CGameCtnNetwork::AdmitPlayer(CGameNetPlayerInfo& player)
 {
     if (!CGameNetwork::AdmitPlayer(player)) return false;
     m_KeptPlayers[player.GetLogin()] = &static_cast<CGamePlayerInfo&>(player);
+    FindZone(static_cast<CGamePlayerInfo&>(player)); // he has told it; the master server is asked later
     UpdatePlayerCounts();
     MapContent->OnNeedsChanged();
     CountSpectators();
@@ -179,6 +189,7 @@ void CGameCtnNetwork::OnPlayerDisconnected(CGameNetPlayerInfo& player)
 void CGameCtnNetwork::OnPlayerLeft(CGameNetPlayerInfo& player)
 {
     InputRelay->ForgetPlayer(player.GetPlayerId());
+    FormerTeams[player.GetLogin()] = static_cast<const CGamePlayerInfo&>(player).PlaygroundTeamRequested;
     UpdatePlayerCounts();
     MapContent->OnNeedsChanged();
     CountSpectators();
@@ -237,9 +248,7 @@ void CGameCtnNetwork::OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos)
         if (!refusal.empty()) return void(SendAdminMessage(*this, refusal, {}, player->GetPlayerId()));
     }
     if (IsServer) ComputeLadderLevels(*this);
-    const CGameLeagueManager* const zones = CurrentGame().Zones.Get();
-    player->ZoneLeague = zones ? zones->FindLeagueByZonePath(infos.ZonePath) : nullptr;
-    player->ZoneBitmap = nullptr;
+    FindZone(*player);
     if (infos.TagsUrl.empty() || !PackManager || !Downloads) return;
     player->TagsSignatureIndex = infos.TagsKeyId;
     player->TagsSignature = infos.TagsSignature;

@@ -224,6 +224,7 @@ void CGameNetServer::Answer(const SGameRequestData& request, SNetServerConnectio
 {
     const CFastString login = NormalizeLogin(request.Login, false);
     if (!refusal) LimitRequests(login, client);
+    if (m_Session.IsHosting && !m_Session.Settings.AllowsSpectatorRelays) OfferPlayerIds(m_Session);
     const auto answer = std::make_shared<SGameAnswerData>();
     answer->Token = client.Connection->ConnectionId;
     answer->ExeBuild = CSystemEngine::kBuildDate;

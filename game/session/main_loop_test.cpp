@@ -292,7 +292,7 @@ TEST(GameMainLoop, WhoIsKickedReadsWhy)
     } poll;
     game.Guest.Do(
         [&] { CMwCmdBufferCore::s_Instance->GetBuffer(kMomentUpdate).AddFastCall(MwBind<&SPoll::Run>(poll)); });
-    game.Host.Do([&] { KickPlayer(*game.Host, *game.FindGuest(), u"Too slow"); });
+    game.Host.Do([&] { KickPlayer(*game.Host, *game.FindGuest(), u"Too slow" + CFastStringInt(600, u'\u0416')); });
     const auto isTold = [&] { return game.Log.Text.find("Too slow") != CFastString::npos; };
     EXPECT_TRUE(game.StepUntil(isTold)) << game.Log.Text;
     EXPECT_FALSE(game.Guest->IsInNetworkGame);

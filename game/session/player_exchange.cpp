@@ -1,6 +1,7 @@
 #include "core/archive_fields.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "game/players/net_player_info.h"
+#include "game/session/admission.h"
 #include "game/session/game_client.h"
 #include "game/session/game_server.h"
 #include "game/session/listener.h"
@@ -52,12 +53,6 @@ CMwNodRef<CGameNetPlayerInfo> ReadNewPlayer(CGameNetwork& session, CClassicArchi
     return player;
 }
 
-bool IsFrom(const CGameNetwork& session, const CGameNetPlayerInfo& player, const SSockAddr& address)
-{
-    const SNetServerConnectionRef client = session.Server->FindPlayer(player.GetPlayerId());
-    return client && client->Peer.Ip == address.Ip;
-}
-
 // After his record has arrived. False: he is gone.
 bool FollowPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, bool wasSynchronised)
 {
@@ -95,11 +90,11 @@ void ReadPlayerInfoOfClient(CGameNetwork& session, CClassicArchive& archive, SNe
     const bool wasSynchronised = player && WasSynchronised(*player), wasWatching = player && player->WishSpectator;
     if (isNew) {
         if (level != kPlayerAll) return;
-        const CGameNetPlayerInfo* const former = FindPlayerInfoByLogin(session, info.Login);
+        const CGameNetPlayerInfo* const former = FindFormerSelf(session, info.Login, client.Peer);
         const bool isOwnLogin = session.Server->IsOwnLogin(info.Login, client.Peer);
         const bool isOfHost = session.LocalPlayer && session.LocalPlayer->GetLogin() == info.Login;
-        if (isOfHost || (former && !isOwnLogin && !IsFrom(session, *former, client.Peer)))
-            return void(SendAdminMessage(session, "You are already connected to this server.", {}, id));
+        if (isOfHost || former != FindPlayerInfoByLogin(session, info.Login))
+            return void(SendAdminMessage(session, kAlreadyConnected, {}, id));
         CheckPlayerInfo(session, archive);
         // He comes back before his old connection has ended: a login has one entry.
         if (former) {

@@ -112,16 +112,23 @@ bool EnableNetwork(CGameNetwork& session, bool on)
 }
 
 // A few more than there are places, for those who come while others leave.
-static void ReservePlayerIds(const CGameNetwork& session)
+static u8 GetLastPlayerId(const CGameNetwork& session)
 {
-    if (!session.Settings.AreApplied) return PlayerIds.SetDefaultRange();
+    constexpr u8 kMost = 250;
+    if (!session.Settings.AreApplied) return kMost;
     u32 players = 0, spectators = 0;
     session.ServerInfo->GetMaxCounts(&players, &spectators);
     const s32 limit = std::max((players == 0 ? 150 : 50) - s32(spectators), 2);
     const s32 withGuests = s32(players + session.Lists->Guests.Get().size());
     players = std::max(players, u32(std::clamp(withGuests, 1, limit)));
     players += (players + 9) / 10;
-    PlayerIds.SetRange(0, u8(std::clamp(players + spectators, 20u, 250u)));
+    return u8(std::clamp<u32>(players + spectators, 20, kMost));
+}
+
+void OfferPlayerIds(const CGameNetwork& session)
+{
+    const u8 last = GetLastPlayerId(session);
+    if (last >= PlayerIds.GetRangeSize()) PlayerIds.SetRange(0, last);
 }
 
 void SetIsServer(CGameNetwork& session, bool on)
@@ -139,7 +146,8 @@ void SetIsServer(CGameNetwork& session, bool on)
     local.SetPlayerId(SNetPlayerIdPool::kNone);
     session.ServerInfo->UpdateServerMode(on);
     if (on) {
-        ReservePlayerIds(session);
+        PlayerIds.ClearRange();
+        OfferPlayerIds(session);
         local.SetPlayerId(PlayerIds.TakeId(0));
         PublishServerAddress(session);
     } else {

@@ -11,6 +11,7 @@ bool EnableNetwork(CGameNetwork& session, bool on); // false: no port is free
 void SetIsServer(CGameNetwork& session, bool on);
 void SetHosting(CGameNetwork& session, bool on);
 void LeaveHosting(CGameNetwork& session);
+void OfferPlayerIds(const CGameNetwork& session); // as many as the server has places by now
 void LeaveServer(CGameNetwork& session);
 void ResetLocalPlayer(CGameNetwork& session); // for another game
 void ApplyNetRates(CGameNetwork& session);

@@ -1,5 +1,6 @@
 #include "game/session/sending.h"
 
+#include "core/text/encode.h"
 #include "game/online/server_info.h"
 #include "game/players/net_player_info.h"
 #include "game/session/game_client.h"
@@ -91,7 +92,9 @@ bool SendAdminMessage(CGameNetwork& session, const CFastString& text, const CFas
     const SNetServerConnectionRef client = session.Server ? session.Server->FindPlayer(playerId) : nullptr;
     if (!client) return false;
     CGameNetFormAdmin form(CGameNetFormAdmin::Message);
-    form.Payload.Write(text, detail);
+    constexpr size_t kLongestText = 1024; // else the whole message would be refused
+    const CFastString told = ToUtf8(detail);
+    form.Payload.Write(text, FromUtf8(told.substr(0, GetFittingUtf8(told, kLongestText))));
     session.Server->SendForm(*client, form);
     session.Server->Dismiss(*client, text);
     return true;

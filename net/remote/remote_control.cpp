@@ -4,6 +4,7 @@
 #include "core/log.h"
 #include "core/text/encode.h"
 #include "net/remote/message_check.h"
+#include "net/remote/rpc_text.h"
 #include "net/remote/server_calls.h"
 #include "net/session/guesses.h"
 #include "system/crypto/digest.h"
@@ -199,8 +200,9 @@ bool RpcRegisterMethod(const char* name, FRpcHandler handler, u32 apiMask, const
     return !fault.IsFault();
 }
 
-bool RpcProcessRequest(const CFastString& request, CFastString* response, SRpcUser& caller)
+bool RpcProcessRequest(const CFastString& given, CFastString* response, SRpcUser& caller)
 {
+    const CFastString request = ToRpcMessage(given);
     const auto refuse = [response](int code, const char* message) {
         *response = RpcFaultResponse(code, message);
         return false;

@@ -1,6 +1,7 @@
 #include "net/remote/rpc_text.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cstdlib>
 
 CFastString ToRpcText(std::string_view utf8)
@@ -13,6 +14,28 @@ CFastString ToRpcText(std::string_view utf8)
     std::ranges::replace_if(
         text, [&](char16_t c) { return isFirstHalf(c) || c > kLast; }, kLast);
     return ToUtf8(text);
+}
+
+// Formerly a number of its own: "&#x1F3C1;" or "&#127937;".
+static bool IsNumberOfHighCharacter(std::string_view reference)
+{
+    const bool isHexadecimal = reference.starts_with("&#x");
+    const std::string_view digits = reference.substr(isHexadecimal ? 3 : 2);
+    u32 number = 0;
+    const auto [end, error] =
+        std::from_chars(digits.data(), digits.data() + digits.size(), number, isHexadecimal ? 16 : 10);
+    return error == std::errc() && end != digits.data() + digits.size() && *end == ';' && number > 0xFFFD;
+}
+
+CFastString ToRpcMessage(const CFastString& xml)
+{
+    const bool hasHighBytes = std::ranges::any_of(xml, [](char c) { return u8(c) >= 0xEF; });
+    CFastString message = hasHighBytes ? ToRpcText(xml) : xml;
+    for (size_t at = 0; (at = message.find("&#", at)) != message.npos; ++at)
+        if (const std::string_view reference = std::string_view(message).substr(at, 12);
+            IsNumberOfHighCharacter(reference))
+            message.replace(at, reference.find(';'), "&#xFFFD");
+    return message;
 }
 
 CFastString ReadRpcText(xmlrpc_env* fault, const xmlrpc_value* value)

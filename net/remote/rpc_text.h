@@ -7,6 +7,7 @@
 // characters that nobody can read. So a player's emoji would keep tools from reading what all others write: such a
 // character becomes U+FFFD.
 CFastString ToRpcText(std::string_view utf8);
+CFastString ToRpcMessage(const CFastString& xml); // a whole one that has come in
 CFastString ReadRpcText(xmlrpc_env* fault, const xmlrpc_value* value);
 
 template <class T> auto ToRpcPart(const T& value) { return value; }

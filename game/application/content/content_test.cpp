@@ -292,7 +292,7 @@ TEST_F(Content, ScriptsAreLookedForInOrder)
     EXPECT_FALSE(FindScriptText(u"Modes/X", &source));
 }
 
-TEST_F(Content, ScriptSettingsAreChangedInTime)
+TEST_F(Content, ScriptSettingsAreChanged)
 {
     class CServedApp : public CGameCtnApp {
     public:
@@ -333,5 +333,5 @@ TEST_F(Content, ScriptSettingsAreChangedInTime)
     ASSERT_TRUE(edited && edited->size() == 1) << "players vote on what is new";
     EXPECT_EQ((*edited)[0]->GetInteger(), 5);
     EXPECT_EQ(limit->GetInteger(), 0);
-    EXPECT_FALSE(edit(6100)) << "a minute has gone";
+    EXPECT_TRUE(edit(6100)) << "he has much to type";
 }

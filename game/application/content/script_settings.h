@@ -5,6 +5,5 @@
 
 #include <optional>
 
-// What the player has changed of that which the mode of his server can be told. Nothing when he cancels it, or takes
-// too long.
+// What the player has changed of that which the mode of his server can be told. Nothing when he cancels it.
 CMwRoutineOf<std::optional<CGameCtnApp::CSettings>> EditScriptSettings(CMwNodRef<CGameCtnApp> app);

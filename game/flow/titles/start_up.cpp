@@ -1,4 +1,5 @@
 // How the platform begins and ends.
+#include "core/log.h"
 #include "core/text/format.h"
 #include "game/application/switcher.h"
 #include "game/application/title_core.h"
@@ -63,11 +64,16 @@ static CMwRoutine LoadStartupTitle(CGameDrovaSphere& app)
 {
     if (!app.StartupDrovaTitle.IsAssigned()) co_return;
     FTitle title = app.FindTitle(app.StartupDrovaTitle);
+    const CFastString id = app.StartupDrovaTitle.GetText();
     if (title)
         co_await LoadAndSetupDrovaTitle(app, title);
-    else
+    else {
+        co_await Tell(app, u"Could not find the title %1.", Widen(id));
         app.StartupDrovaTitle = {};
-    if (!IsTitlePlayable(app)) co_await QuitGame(app);
+    }
+    if (IsTitlePlayable(app)) co_return;
+    if (app.Game.IsServer) Log("The title " + id + " cannot be played: the server ends.");
+    co_await QuitGame(app);
 }
 
 static CMwRoutine LoadTitles(CGameDrovaSphere& app, CMwRoutine scanContent)

@@ -80,8 +80,24 @@ TEST_F(Platform, EndsWithoutTheTitleThatWasAskedFor)
     AddTitle("Oasis", "file://Oasis.xml");
     Game->CommandLine.Options.push_back({ "/title", u"Desert" });
     Game->Start();
+    const auto getLabel = [&] {
+        CControlContainer* const dialog = Game->BasicDialogs->Dialogs->GetCurrentFrame();
+        return dialog ? FindNamed<CControlLabel>(dialog, "LabelMessage") : nullptr;
+    };
+    ASSERT_TRUE(RunUntil([&] { return getLabel() && getLabel()->Label == u"Could not find the title Desert."; }))
+        << Lines.Text;
+    FindControlByName(Game->BasicDialogs->Dialogs->GetCurrentFrame(), "ButtonOk")->OnAction();
     ASSERT_TRUE(RunUntil([&] { return HasEnded->IsSet; })) << Lines.Text;
     EXPECT_FALSE(Game->LoadedDrovaTitle);
+}
+
+TEST_F(Platform, ServersSayWhyTheyEnd)
+{
+    Game->Game.IsServer = true;
+    Game->CommandLine.Options.push_back({ "/title", u"Desert" });
+    Game->Start();
+    ASSERT_TRUE(RunUntil([&] { return HasEnded->IsSet; })) << Lines.Text;
+    EXPECT_NE(Lines.Text.find("Could not find the title Desert."), CFastString::npos) << Lines.Text;
 }
 
 TEST_F(Platform, NewPlayersHaveAFreeStationBesideFour)

@@ -39,6 +39,14 @@ MW_PART_TABLE(CInGameMenu, MenusPart<CInGameMenu>) = { 0x060, {
     ACTION(DialogInGameMenuAdvanced_OnStereoscopySettings),
     ACTION(DialogInGameMenu_OnTrackRankings),
     FIELD(DialogRefereeStatus_Message),
+    ANSWER_AND_CLOSE(DialogInGameMenu_OnRestart, kInGameRestart),
+    ANSWER_AND_CLOSE(DialogInGameMenu_OnNextMap, kInGameNextMap),
+    ANSWER_AND_CLOSE(DialogInGameMenu_OnBalanceTeams, kInGameBalanceTeams),
+    ANSWER_AND_CLOSE(DialogInGameMenu_OnVoteRestart, kInGameVoteRestart),
+    ANSWER_AND_CLOSE(DialogInGameMenu_OnVoteNextMap, kInGameVoteNextMap),
+    ANSWER_AND_CLOSE(DialogInGameMenu_OnVoteBalanceTeams, kInGameVoteBalanceTeams),
+    ANSWER_AND_CLOSE(DialogInGameMenu_OnScriptSettings, kInGameScriptSettings),
+    ANSWER_AND_CLOSE(DialogInGameMenu_OnMapList, kInGameJumpToMap),
 } };
 // clang-format on
 

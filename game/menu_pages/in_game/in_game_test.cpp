@@ -72,6 +72,14 @@ TEST_F(InGameMenus, EachButtonHasItsCode)
         { "DialogInGameMenu_SwitchFavourite", 109, false },
         { "DialogInGameMenu_OnSoloOfficialMode", 112, false },
         { "DialogInGameMenu_OnServerSettings", 116, false },
+        { "DialogInGameMenu_OnRestart", 76, true },
+        { "DialogInGameMenu_OnNextMap", 77, true },
+        { "DialogInGameMenu_OnBalanceTeams", 78, true },
+        { "DialogInGameMenu_OnVoteRestart", 100, true },
+        { "DialogInGameMenu_OnVoteNextMap", 101, true },
+        { "DialogInGameMenu_OnVoteBalanceTeams", 102, true },
+        { "DialogInGameMenu_OnScriptSettings", 110, true },
+        { "DialogInGameMenu_OnMapList", 111, true },
     };
     Menus->Dialogs = NewMenu("FrameDialogInGameMenu:");
     for (const auto& [action, code, closes] : cases) {

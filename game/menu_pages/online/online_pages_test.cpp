@@ -19,6 +19,7 @@
 #include "game/scores/league_manager.h"
 #include "game/session/ctn_network.h"
 #include "game/session/rounds/map_list.h"
+#include "game/session/tools/kept_settings.h"
 #include "tests/online_menus.h"
 
 namespace {
@@ -402,8 +403,11 @@ TEST_F(OnlinePages, PlayersMakeServers)
     auto& settings = *Profile->Get<CGamePlayerProfileChunk_GameSettings>();
     ChooseMaps();
     const CGameNetServerInfo& server = *Session.ServerInfo;
-    Session.ServerInfo->SetPlayerPassword("of a tool");
-    Session.ServerInfo->SetSpectatorPassword("too");
+    {
+        const CServerSettingsKeeper tool(&Session);
+        Session.ServerInfo->SetPlayerPassword("of a tool");
+    }
+    Session.ServerInfo->SetSpectatorPassword("of the last server");
     const CSessionMenus::CUse use(*Menus, Session);
     Menus->CurrentPage = EMenuPage::Servers;
     CGameNetwork::SMenuChoice choice;
@@ -426,8 +430,13 @@ TEST_F(OnlinePages, PlayersMakeServers)
     WriteMember(*Menus, "MenuMultiPlayerNetworkCreate_ServerInfo.ServerName", CFastStringInt(u"A"));
     WriteMember(*Menus, "MenuMultiPlayerNetworkCreate_ServerInfo.NextMaxPlayerCount", 0u);
     WriteMember(*Menus, "MenuMultiPlayerNetworkCreate_ServerInfo.LadderServerLimitMin", 2.f);
-    EXPECT_EQ(Menus->PasswordString, "of a tool");
-    WriteMember(*Menus, "PasswordString2", CFastString("typed"));
+    EXPECT_EQ(Menus->PasswordString, u"of a tool");
+    EXPECT_EQ(Menus->PasswordString2, u"");
+    WriteMember(*Menus, "PasswordString2", CFastStringInt(u"\u0433\u043E\u043D\u043A\u0430"));
+    {
+        const CServerSettingsKeeper tool(&Session); // meanwhile
+        Session.ServerInfo->SetRefereePassword("judge");
+    }
     Press(Menus->Menus, "CardOk");
     EXPECT_NE(GetMessage().find("'ladder limit max'"), std::string::npos);
     Reply("ButtonOk");
@@ -444,7 +453,8 @@ TEST_F(OnlinePages, PlayersMakeServers)
     FramesUntil([&] { return !goOn(); }); // the network is still searched
     EXPECT_EQ(choice.Action, CGameNetwork::EMenuAction::Host);
     EXPECT_EQ(server.GetPlayerPassword(), "of a tool");
-    EXPECT_EQ(server.GetSpectatorPassword(), "typed");
+    EXPECT_EQ(FromUtf8(server.GetSpectatorPassword()), u"\u0433\u043E\u043D\u043A\u0430");
+    EXPECT_EQ(server.GetRefereePassword(), "judge");
     EXPECT_EQ(Session.Maps->Get().size(), 2u);
     EXPECT_TRUE(Menus->Part<CMapBrowser>().GetSelection().empty()) << "the next server is another one";
 }

@@ -66,13 +66,24 @@ void CServerCreationPage::MenuMultiPlayerNetworkCreate()
     MenuMultiPlayerNetworkCreate_LoadFromProfile();
     Menus.Part<CMapBrowser>().ClearSelection();
     Menus.MenuResult = EMenuResult::None;
-    if (const CGameCtnNetServerInfo* const server = GetServerInfo()) { // tools may have set them
-        Menus.PasswordString = server->GetPlayerPassword();
-        Menus.PasswordString2 = server->GetSpectatorPassword();
-        Menus.PasswordString3 = server->GetRefereePassword();
-    }
+    MenuMultiPlayerNetworkCreate_BeginPasswords();
     MenuMultiPlayerNetworkCreate_UpdateFrame();
     Menus.ShowPageFrame(frame);
+}
+
+// They begin empty, unless a tool has set them.
+void CServerCreationPage::MenuMultiPlayerNetworkCreate_BeginPasswords()
+{
+    CGameCtnNetServerInfo* const server = GetServerInfo();
+    if (!server) return;
+    const auto isTyped = [&](const char* method) { return !IsSetByTools(*Menus.Network, method); };
+    if (isTyped("SetServerPassword")) server->SetPlayerPassword({});
+    if (isTyped("SetServerPasswordForSpectator")) server->SetSpectatorPassword({});
+    if (isTyped("SetRefereePassword")) server->SetRefereePassword({});
+    Menus.PasswordString = FromUtf8(server->GetPlayerPassword());
+    Menus.PasswordString2 = FromUtf8(server->GetSpectatorPassword());
+    Menus.PasswordString3 = FromUtf8(server->GetRefereePassword());
+    m_ShownPasswords = { Menus.PasswordString, Menus.PasswordString2, Menus.PasswordString3 };
 }
 
 void CServerCreationPage::MenuMultiPlayerNetworkCreate_UpdateFrame()
@@ -119,16 +130,15 @@ void CServerCreationPage::MenuMultiPlayerNetworkCreate_LoadFromProfile()
     CGameCtnNetServerInfo* const server = GetServerInfo();
     if (!settings || !server) return;
     if (settings->ServerName.empty()) settings->ServerName = CurrentGame().Profile->EnsureAccountSettings().NickName;
-    const auto& chosen = server->Chosen;
-    using enum CGameCtnNetServerInfo::EChosen; // what tools have chosen stays
-    server->SetMaxCounts(chosen.Players == ByTool ? server->NextMaxPlayerCount : std::max(settings->MaxPlayerCount, 1u),
-                         chosen.Spectators == ByTool ? server->NextMaxSpectatorCount : settings->MaxSpectatorCount);
-    if (!chosen.Others || server->ServerName.empty()) server->SetServerName(settings->ServerName);
-    if (chosen.Others) return;
-    server->AllowDownload = settings->AllowDownload;
-    server->Comment = settings->ServerComment;
+    const auto isFree = [&](const char* method) { return !IsSetByTools(*Menus.Network, method); };
+    server->SetMaxCounts(isFree("SetMaxPlayers") ? std::max(settings->MaxPlayerCount, 1u) : server->NextMaxPlayerCount,
+                         isFree("SetMaxSpectators") ? settings->MaxSpectatorCount : server->NextMaxSpectatorCount);
+    if (isFree("SetServerName") || server->ServerName.empty()) server->SetServerName(settings->ServerName);
+    if (isFree("SetServerComment")) server->Comment = settings->ServerComment;
+    if (isFree("AllowMapDownload")) server->AllowDownload = settings->AllowDownload;
     using enum CGameCtnNetServerInfo::ELadderMode;
-    server->NextLadderMode = IsLadderAllowed() && settings->LadderMode != 0 ? Forced : NoLadder;
+    if (isFree("SetLadderMode"))
+        server->NextLadderMode = IsLadderAllowed() && settings->LadderMode != 0 ? Forced : NoLadder;
     server->ApplyPendingChanges();
 }
 
@@ -144,12 +154,11 @@ bool CServerCreationPage::MenuMultiPlayerNetworkCreate_SaveToProfile()
     server->PublishedLadderLimitMax = server->LadderServerLimitMax;
     server->PublishedLadderLimitMin = server->LadderServerLimitMin;
     server->ApplyNextMaxCounts();
-    server->SetPlayerPassword(Menus.PasswordString);
-    server->SetSpectatorPassword(Menus.PasswordString2);
-    server->SetRefereePassword(Menus.PasswordString3);
-    using enum CGameCtnNetServerInfo::EChosen;
-    server->Chosen = { .Players = InMenus, .Spectators = InMenus }; // the profile has the others
-    KeepServerSettings(*Menus.Network);
+    // A tool may have set others since they were shown.
+    if (Menus.PasswordString != m_ShownPasswords[0]) server->SetPlayerPassword(ToUtf8(Menus.PasswordString));
+    if (Menus.PasswordString2 != m_ShownPasswords[1]) server->SetSpectatorPassword(ToUtf8(Menus.PasswordString2));
+    if (Menus.PasswordString3 != m_ShownPasswords[2]) server->SetRefereePassword(ToUtf8(Menus.PasswordString3));
+    KeepTypedSettings(*Menus.Network);
     auto* const settings = GetOwnGameSettings();
     if (!settings) return true;
     settings->AllowDownload = server->AllowDownload;

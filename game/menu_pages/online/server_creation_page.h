@@ -2,6 +2,8 @@
 
 #include "game/menus/menus_part.h"
 
+#include <array>
+
 // How a server is to be that the player makes: its name, its places, who may join. What he has set is in the session,
 // and in his profile from one server to the next. Then he chooses the maps.
 class CServerCreationPage : public CGameMenusPart {
@@ -12,6 +14,7 @@ class CServerCreationPage : public CGameMenusPart {
 
 private:
     void MenuMultiPlayerNetworkCreate();
+    void MenuMultiPlayerNetworkCreate_BeginPasswords();
     void MenuMultiPlayerNetworkCreate_UpdateFrame();
     void MenuMultiPlayerNetworkCreate_LoadFromProfile();
     bool MenuMultiPlayerNetworkCreate_SaveToProfile(); // false: something does not fit
@@ -21,4 +24,6 @@ private:
 
     CGameMenuFrame* GetFrame() const { return Menus.FindPage("FrameNetworkCreate"); }
     CGameCtnNetServerInfo* GetServerInfo() const;
+
+    std::array<CFastStringInt, 3> m_ShownPasswords; // as the page began
 };

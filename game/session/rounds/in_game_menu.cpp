@@ -20,6 +20,7 @@
 #include "game/session/rounds/questions.h"
 #include "game/session/rounds/seats.h"
 #include "game/session/rounds/surroundings.h"
+#include "game/session/tools/kept_settings.h"
 #include "game/session/tools/mode_settings.h"
 #include "game/session/tools/votes.h"
 #include "game/session/visit.h"
@@ -191,6 +192,7 @@ FAction EditSettings(FSession session)
     const auto settings = co_await EditScriptSettings(session->App.Get());
     if (!settings || settings->empty()) co_return EInGameAction::None;
     if (session->IsHosting) {
+        const CServerSettingsKeeper keeper(session.Get());
         SetServerScriptSettings(*session, *settings);
         co_return EInGameAction::None;
     }

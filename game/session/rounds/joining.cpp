@@ -64,7 +64,7 @@ static CMwRoutineOf<bool> FindHiddenServer(CMwNodRef<CGameNetServerInfo> server,
 static CMwRoutine MeasureServer(CMwNodRef<CGameCtnNetwork> session, CMwNodRef<CGameNetServerInfo> server,
                                 std::function<bool()> isAbandoned, std::function<void()> onBusy)
 {
-    constexpr u32 kPatience = 5000, kMeasured = 3000, kInterval = 50, kDatagramTime = 500; // ms
+    constexpr u32 kPatience = 5000, kLongestLoad = 60000, kMeasured = 3000, kInterval = 50, kDatagramTime = 500; // ms
     constexpr size_t kMostSamples = 6;
     CGameServerBrowser& browser = *session->Browser;
     const auto now = [] { return CMwCmdBufferCore::s_Instance->Timer.NowMs; };
@@ -74,7 +74,7 @@ static CMwRoutine MeasureServer(CMwNodRef<CGameCtnNetwork> session, CMwNodRef<CG
     const auto isOver = [&] { return server->QuickInfoReceived || isAbandoned(); };
     if (!co_await WaitUntil(isOver, kPatience) && browser.HasReachedServer()) {
         onBusy();
-        co_await WaitUntil([&] { return isOver() || !browser.HasReachedServer(); });
+        co_await WaitUntil([&] { return isOver() || !browser.HasReachedServer(); }, kLongestLoad);
     }
     // Who is back in his menus answers that he has no server, and still answers pings.
     if (!server->QuickInfoReceived || server->RoundTrip == CGameNetServerInfo::kNoRoundTrip) co_return;
@@ -112,7 +112,8 @@ CMwRoutineOf<std::optional<SGameJoining>> ContactServer(CMwNodRef<CGameCtnNetwor
         };
         if (!isQuiet) show();
         const auto isCancelled = [&] {
-            return session->IsQuitting || (shown && shown->GetAnswer() == EDialogAnswer::Yes);
+            return session->IsQuitting || (shown && shown->GetAnswer() == EDialogAnswer::Yes) ||
+                   (joining.IsWantedElsewhere && joining.IsWantedElsewhere());
         };
         co_await MeasureServer(session, server, isCancelled, show);
         if (isCancelled()) co_return std::nullopt;

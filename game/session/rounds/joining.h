@@ -4,6 +4,7 @@
 #include "core/nod.h"
 #include "game/session/handshake.h"
 
+#include <functional>
 #include <optional>
 
 class CGameCtnNetwork;
@@ -14,6 +15,8 @@ struct SGameJoining {
     EGameRole Role = EGameRole::Player;
     CFastString Password = {};
     bool IsQuiet = false; // the player has said all of it before
+    // Null: there is nothing else to do meanwhile.
+    std::function<bool()> IsWantedElsewhere = nullptr;
 };
 // Contacts a server, measures the way there, and asks the player as what he comes. Nothing when it does not answer, or
 // when he has changed his mind.

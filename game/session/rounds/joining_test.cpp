@@ -2,6 +2,7 @@
 
 #include "core/log.h"
 #include "core/text/encode.h"
+#include "game/application/pending_actions.h"
 #include "game/session/role.h"
 #include "game/session/rounds/surroundings.h"
 #include "tests/net_machines.h"
@@ -86,6 +87,36 @@ TEST_F(NetJoining, SilentServersAreGivenUp)
     EXPECT_NEAR(Core->Timer.NowMs - start, 5000, 100);
     EXPECT_EQ(Messages, std::vector<std::string>{ "Could not contact server." });
     EXPECT_FALSE(Dialogs->IsDialogShown());
+}
+
+// They still take the connection. A tool's request does not wait for them.
+TEST_F(NetJoining, HangingServersHoldUpNobody)
+{
+    CNetTcpUnconnectedServerSocket hanging;
+    u16 port = 0;
+    ASSERT_TRUE(hanging.Open(true, &port, { kLoopbackAddress }));
+    hanging.Listen(5);
+    const SGameServerRequest command{ .Kind = SGameServerRequest::Join, .Server = "127.0.0.1:" + std::to_string(port) };
+    const u32 start = Core->Timer.NowMs;
+    Choose(command);
+    EXPECT_NEAR(Core->Timer.NowMs - start, 65000, 200);
+    EXPECT_EQ(Messages, std::vector<std::string>{ "Could not contact server." });
+
+    Network->Command = command;
+    CMwRoutine contacting = [](CMwNodRef<CGameCtnNetwork> network) -> CMwRoutine {
+        co_await network->MainLoop_Menus();
+    }(Network);
+    const auto run = [&] {
+        for (int i = 0; i < 600; ++i) {
+            if (!contacting.Resume()) return false;
+            Frame();
+        }
+        return true;
+    };
+    ASSERT_TRUE(run());
+    EXPECT_EQ(AskForServer(*App, { .Kind = SGameServerRequest::Start }), "");
+    EXPECT_FALSE(run());
+    App->ServerRequest = {};
 }
 
 // Their address is for who knows the password. Nobody types another one before a server.

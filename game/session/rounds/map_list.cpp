@@ -3,7 +3,7 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "game/application/ctn_app.h"
 #include "game/map/collection_names.h"
-#include "game/map/lists/challenge_info.h"
+#include "game/map/lists/map_info_cache.h"
 #include "game/session/ctn_network.h"
 #include "game/session/listener.h"
 #include "game/session/rounds/pack_mask.h"
@@ -46,12 +46,26 @@ void CGameMapList::SetNext(u32 index)
     NextTime = GetMapListNow();
 }
 
+// Its owner may have put a new version over it. False: it is as it was.
+static bool ReadAnew(CGameCtnChallengeInfo& map)
+{
+    CSystemFid* const file = map.GetFid();
+    if (!file || map.IsAsInFile() || map.IsFileGone()) return false;
+    MapInfoCache().GetOrCreateForFid(*file); // which most maps are from
+    if (!map.IsAsInFile()) map.ReadFromFid(*file);
+    return true;
+}
+
 CMwNodRef<CGameCtnChallengeInfo> CGameMapList::TakeNext()
 {
     for (size_t i = 0; i < m_Maps.size(); ++i) {
         const CMwNodRef<CGameCtnChallengeInfo> map = GetNextMap()->Info;
         m_Next = u32(m_Next % m_Maps.size()) + 1;
         NextTime = GetMapListNow();
+        if (ReadAnew(*map)) {
+            m_ListTime = NextTime;
+            m_IsMaskKnown = false;
+        }
         if (map->MapIdent.Id.IsAssigned() && m_Session.CheckMap(map->GetFid()).empty()) return map;
     }
     return {};

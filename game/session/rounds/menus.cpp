@@ -196,6 +196,9 @@ CMwRoutineOf<CGameNetwork::SMenuChoice> CGameCtnNetwork::MainLoop_Menus()
             co_return SMenuChoice{ .Action = EMenuAction::Host, .IsOfTool = isOfTool };
 
         SGameJoining joining{ .Server = result.Server };
+        joining.IsWantedElsewhere = [held, command] { // a tool may ask for the same again
+            return IsWantedElsewhere(*held) && !(command && *command == held->App->ServerRequest);
+        };
         if (command) {
             joining.Role = command->Role;
             joining.Password = command->Password;

@@ -220,6 +220,7 @@ CMwRoutineOf<CGameNetwork::ENext> CGameCtnNetwork::MainLoop_RoundPrepare(bool)
 {
     constexpr u32 kReadingTime = 3000; // ms
     ErrorText.clear();
+    if (App && !CurrentGame().IsServer) App->UpdatePacksAvailabilityAndUse(true); // nobody wears all those looks now
     if (IsServer) GetCtnServerInfo().ApplyPendingChanges();
     if (IsServer) GetCtnServerInfo().ApplyNextMaxCounts();
     const bool isLoaded = IsHosting ? co_await HostNextMap(*this) : co_await FetchMapOfServer(*this);

@@ -168,6 +168,19 @@ TEST_F(NetRounds, PlayersHearWhatTheOwnerChanges)
     EXPECT_TRUE(StepUntil([&] { return !Host.IsPlaying && !Guest.IsPlaying; }));
 }
 
+// Each version of a map has a name of its own.
+TEST_F(NetRounds, MapsAreReplacedWhileTheServerRuns)
+{
+    const char* const second = "SecondMapOfThisServer000002";
+    Host.StartHosting({ Host.AddMap("FirstMapOfThisServer0000001", u"First"), Host.AddMap(second, u"Second") });
+    ASSERT_TRUE(StepUntil([&] { return Host.Machine->Played.size() == 1; })) << Log.Text;
+    const std::vector<u8> next = SaveFile(*SPlayer::MakeMap("SecondMapInItsNextVersion01", u"Newer"));
+    Host.Files.Disk.Write("user/Maps/" + std::string(second) + ".Map.Kvz",
+                          { reinterpret_cast<const char*>(next.data()), next.size() });
+    ASSERT_TRUE(StepUntil([&] { return !Host.IsPlaying; })) << Log.Text;
+    EXPECT_EQ(Host.Machine->Played, (std::vector<std::string>{ "First", "Newer" })) << Log.Text;
+}
+
 // A map of the same name may differ by a letter, or be damaged.
 TEST_F(NetRounds, OwnFilesAreNotPlayedInPlaceOfTheServers)
 {

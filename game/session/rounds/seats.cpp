@@ -131,6 +131,9 @@ static u32 GetTeam(const CGameNetPlayerInfo& player)
 
 void AssignTeam(CGameCtnNetwork& session, u8 player)
 {
+    const CGameNetPlayerInfo* const info = FindPlayerInfoById(session, player);
+    const auto former = info ? session.FormerTeams.find(info->GetLogin()) : session.FormerTeams.end();
+    if (former != session.FormerTeams.end()) return SetTeam(session, player, former->second);
     const auto count = [&](u32 team) {
         return std::ranges::count_if(session.PlayingPlayers, [&](const auto& each) {
             return each->GetPlayerId() != player && GetTeam(*each) == team;

@@ -116,6 +116,23 @@ TEST_F(NetSeats, NewcomersStrengthenTheSmallerTeam)
     EXPECT_EQ(setTeams(1), 1u) << "they are equal";
 }
 
+TEST_F(NetSeats, WhoComesBackKeepsHisTeam)
+{
+    Join("ada"), Join("bob");
+    CPlayer& cleo = Join("cleo");
+    for (const auto& player : Players) player->Do([&] { (*player)->LocalPlayer->MarkChanged(); });
+    Host.Do([&] {
+        for (const auto& player : Players) SetTeam(*Host, IdOf(*player), 2);
+    });
+    Run(20);
+    ASSERT_EQ(OnHost(cleo).PlaygroundTeamRequested, 2u);
+    cleo.Do([&] { LeaveServer(*cleo); });
+    Run(60);
+    CPlayer& again = Join("cleo");
+    Run(20);
+    EXPECT_EQ(TeamOf(again), 2u);
+}
+
 TEST_F(NetSeats, MessagesAreWhatPeersUnderstand)
 {
     CPlayer& ada = Join("ada");

@@ -4,42 +4,127 @@
 #include "core/archive_fields.h"
 #include "core/log.h"
 #include "core/text/encode.h"
-#include "game/application/ctn_app.h"
+#include "core/text/format.h"
 #include "game/online/script_settings.h"
 #include "game/session/ctn_network.h"
 #include "game/session/rounds/map_file.h"
 #include "game/session/tools/server_settings.h"
-#include "system/config/config.h"
+#include "system/crypto/digest.h"
 #include "system/crypto/stored_string.h"
 #include "system/engine.h"
 
+#include <algorithm>
+
+using FValues = SKeptSettings::FValues;
+
 namespace {
 
-struct SKeptSettings {
+// Of the mode for which they were set.
+struct SModeSettings {
     void Archive(CClassicArchive& archive)
     {
-        constexpr u32 kVersion = 2;
-        u32 version = kVersion;
-        SServerOptions& all = Options;
-        DoFields(archive, version, all.Name, all.Comment, all.Password, all.PasswordForSpectator, all.RefereePassword,
-                 all.HideServer, all.MaxPlayers.Next, all.MaxSpectators.Next, all.LadderMode.Next,
-                 all.VehicleNetQuality.Next, all.UseChangingValidationSeed.Next, all.IsP2PUpload, all.IsP2PDownload,
-                 all.CallVoteTimeOut, all.CallVoteRatio, all.AllowMapDownload, all.AutoSaveReplays,
-                 all.AutoSaveValidationReplays, all.RefereeMode, all.ClientInputsMaxLatency);
-        DoFields(archive, Chosen.Players, Chosen.Spectators, Chosen.Others, Mode);
-        ArchiveScriptSettings(archive, OfMode);
-        DoFields(archive, AreHornsDisabled, AreTransfersOfTool);
-        archive.DoCount(&VoteRatios, 2 * sizeof(u32));
-        for (SGameVoteRules::SRatio& each : VoteRatios) DoFields(archive, each.Method, each.Ratio);
-        if (version != kVersion) archive.ThrowCorrupted("Settings of another version");
+        DoFields(archive, Mode);
+        ArchiveScriptSettings(archive, List);
     }
-
-    SServerOptions Options;
-    decltype(CGameCtnNetServerInfo::Chosen) Chosen;
     CFastStringInt Mode;
-    CScriptSettings OfMode;
-    bool AreHornsDisabled = false, AreTransfersOfTool = false;
-    std::vector<SGameVoteRules::SRatio> VoteRatios;
+    CScriptSettings List;
+};
+
+void DoRatios(CClassicArchive& archive, std::vector<SGameVoteRules::SRatio>& ratios)
+{
+    archive.DoCount(&ratios, 2 * sizeof(u32));
+    for (SGameVoteRules::SRatio& each : ratios) DoFields(archive, each.Method, each.Ratio);
+}
+
+template <class F> std::vector<u8> WriteValue(F archiveValue)
+{
+    CClassicBufferMemory bytes;
+    CClassicArchive archive(bytes, CClassicArchive::Writes);
+    archiveValue(archive);
+    return std::move(bytes.Bytes);
+}
+template <class F> bool ReadValue(const std::vector<u8>& value, F archiveValue) // false: it is damaged
+{
+    CClassicBufferMemory bytes(value);
+    CClassicArchive archive(bytes, CClassicArchive::Reads);
+    try {
+        return archiveValue(archive), true;
+    } catch (const CClassicBufferException&) {
+        return false;
+    }
+}
+SModeSettings ReadModeSettings(const std::vector<u8>& value)
+{
+    SModeSettings settings;
+    ReadValue(value, [&](CClassicArchive& archive) { settings.Archive(archive); });
+    return settings;
+}
+
+// What is no option of GetServerOptions.
+constexpr const char* kModeSettings = "SetModeScriptSettings";
+constexpr struct {
+    const char* Method;
+    void (*Archive)(CClassicArchive& archive, CGameCtnNetwork& session);
+} kOtherSettings[] = {
+    { kModeSettings,
+      [](CClassicArchive& archive, CGameCtnNetwork& session) {
+          SModeSettings settings{ session.SettingsMode, session.GetCtnServerInfo().ScriptSettings };
+          settings.Archive(archive);
+          session.SettingsMode = settings.Mode;
+          session.GetCtnServerInfo().ScriptSettings = std::move(settings.List);
+      } },
+    { "DisableHorns", [](CClassicArchive& archive,
+                         CGameCtnNetwork& session) { DoFields(archive, session.GetCtnServerInfo().DisableHorns); } },
+    { "SetCallVoteRatios",
+      [](CClassicArchive& archive, CGameCtnNetwork& session) { DoRatios(archive, session.VoteRules.Ratios); } },
+};
+
+SServerOptions CollectOptions(const CGameCtnNetwork& session)
+{
+    SServerOptions options = FillServerOptions(session);
+    options.IsP2PUpload = session.Settings.AllowsUpload; // also while a full disk has ended all transfers
+    options.IsP2PDownload = session.Settings.AllowsDownload;
+    return options;
+}
+
+FValues CollectSettings(CGameCtnNetwork& session)
+{
+    FValues all;
+    const SServerOptions options = CollectOptions(session);
+    for (const SServerOption& option : ListServerOptions()) all[option.Method] = WriteServerOption(option, options);
+    for (const auto& other : kOtherSettings)
+        all[other.Method] = WriteValue([&](CClassicArchive& archive) { other.Archive(archive, session); });
+    const bool playsAlone = session.ModeScript && !session.IsInNetworkGame; // by settings of his own
+    if (playsAlone) all.erase(kModeSettings);
+    return all;
+}
+
+constexpr const char* kUnreadable = "It could not be read.";
+
+// Empty, or why not.
+CFastString ApplySetting(CGameCtnNetwork& session, const CFastString& method, const std::vector<u8>& value)
+{
+    for (const auto& other : kOtherSettings)
+        if (method == other.Method)
+            return ReadValue(value, [&](CClassicArchive& archive) { other.Archive(archive, session); }) ? ""
+                                                                                                        : kUnreadable;
+    const auto options = ListServerOptions();
+    const auto option = std::ranges::find(options, method, &SServerOption::Method);
+    if (option == options.end()) return {}; // or of another version
+    SServerOptions all = CollectOptions(session);
+    if (!ReadValue(value, [&](CClassicArchive& archive) { option->Archive(archive, all); })) return kUnreadable;
+    CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
+    server.NextLadderMode = CGameCtnNetServerInfo::ELadderMode(all.LadderMode.Next); // also offline
+    const bool isForGuests = method == "SetMaxPlayers" && all.MaxPlayers.Next == 0;
+    if (isForGuests) server.NextMaxPlayerCount = 0; // who are not on their list yet
+    return isForGuests ? CFastString() : option->Apply(session, all);
+}
+
+// The file: a line for each setting. Others may read it, but not the passwords.
+
+struct SStoredSettings {
+    std::map<CFastString, CFastString> Lines; // enciphered
+    bool IsWhole = true;
 };
 
 CSystemFid* FindFile()
@@ -48,97 +133,188 @@ CSystemFid* FindFile()
     return user ? user->GetOrCreateFidByPath(u"Config\\Server.dat") : nullptr;
 }
 
-// Nothing: there is no file, or a damaged one.
-std::optional<SKeptSettings> Read()
+CFastString Encipher(const std::vector<u8>& value)
 {
-    CSystemFid* const file = FindFile();
-    if (!file || !file->Exists()) return {};
-    const std::vector<u8> text = ReadContent(*file);
+    return EncipherStoredString(BytesToHex({ reinterpret_cast<const char*>(value.data()), value.size() }));
+}
+
+std::optional<std::vector<u8>> Decipher(std::string_view text)
+{
     CFastString hex, bytes;
-    std::optional<SKeptSettings> settings(std::in_place);
-    try {
-        DecipherStoredString({ reinterpret_cast<const char*>(text.data()), text.size() }, &hex);
-        if (!ParseHexBytes(hex, &bytes)) bytes.clear(); // damaged
-        CClassicBufferMemory stored(std::vector<u8>(bytes.begin(), bytes.end()));
-        CClassicArchive archive(stored, CClassicArchive::Reads);
-        settings->Archive(archive);
-    } catch (const CClassicBufferException&) {
-        Log("The settings of the server could not be read.");
-        return {};
-    }
-    return settings;
+    if (!DecipherStoredString(text, &hex) || hex.empty() || !ParseHexBytes(hex, &bytes)) return {};
+    return std::vector<u8>(bytes.begin(), bytes.end());
 }
 
-std::vector<u8> Write(const CGameCtnNetwork& session)
+// Formerly it held all settings in one piece, whoever had set them.
+FValues ReadFormerSettings(CClassicArchive& archive)
 {
-    const CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
-    SKeptSettings settings{ .Options = FillServerOptions(session),
-                            .Chosen = server.Chosen,
-                            .Mode = session.SettingsMode,
-                            .OfMode = server.ScriptSettings,
-                            .AreHornsDisabled = server.DisableHorns,
-                            .VoteRatios = session.VoteRules.Ratios };
-    if (session.ModeScript && !session.IsInNetworkGame) { // somebody plays alone, by settings of his own
-        const std::optional<SKeptSettings> kept = Read();
-        settings.OfMode = kept ? kept->OfMode : CScriptSettings();
-    }
-    const auto& [uploads, downloads] = std::pair(session.Settings.AllowsUpload, session.Settings.AllowsDownload);
-    settings.Options.IsP2PUpload = uploads; // also while a full disk has ended all transfers
-    settings.Options.IsP2PDownload = downloads;
-    if (const CSystemConfig* const player = session.App ? session.App->Config.Get() : nullptr)
-        settings.AreTransfersOfTool =
-            uploads != player->FileTransferEnableUpload || downloads != player->FileTransferEnableDownload;
-    CClassicBufferMemory bytes;
-    CClassicArchive archive(bytes, CClassicArchive::Writes);
-    settings.Archive(archive);
-    return std::move(bytes.Bytes);
+    enum : u32 { InMenus = 1, ByTool };
+    u32 version = 0, players = 0, spectators = 0;
+    bool areOthersSet = false, areHornsDisabled = false, areTransfersSet = false;
+    SServerOptions all;
+    SModeSettings mode;
+    std::vector<SGameVoteRules::SRatio> ratios;
+    DoFields(archive, version, all.Name, all.Comment, all.Password, all.PasswordForSpectator, all.RefereePassword,
+             all.HideServer, all.MaxPlayers.Next, all.MaxSpectators.Next, all.LadderMode.Next,
+             all.VehicleNetQuality.Next, all.UseChangingValidationSeed.Next, all.IsP2PUpload, all.IsP2PDownload,
+             all.CallVoteTimeOut, all.CallVoteRatio, all.AllowMapDownload, all.AutoSaveReplays,
+             all.AutoSaveValidationReplays, all.RefereeMode, all.ClientInputsMaxLatency, players, spectators,
+             areOthersSet, mode, areHornsDisabled, areTransfersSet);
+    DoRatios(archive, ratios);
+
+    FValues values;
+    for (const SServerOption& option : ListServerOptions()) values[option.Method] = WriteServerOption(option, all);
+    values[kModeSettings] = WriteValue([&](CClassicArchive& written) { mode.Archive(written); });
+    values["DisableHorns"] = WriteValue([&](CClassicArchive& written) { DoFields(written, areHornsDisabled); });
+    values["SetCallVoteRatios"] = WriteValue([&](CClassicArchive& written) { DoRatios(written, ratios); });
+    const auto drop = [&](bool isSet, std::initializer_list<const char*> methods) {
+        if (!isSet)
+            for (const char* const method : methods) values.erase(method);
+    };
+    drop(players == ByTool, { "SetMaxPlayers" });
+    drop(spectators == ByTool, { "SetMaxSpectators" });
+    drop(areOthersSet, { "SetServerName", "SetServerComment", "AllowMapDownload", "SetLadderMode" });
+    drop(areTransfersSet, { "EnableP2PUpload", "EnableP2PDownload" });
+    return values;
 }
 
-// Others may read the file, but not the passwords.
-void Save(std::span<const u8> settings)
+SStoredSettings ReadFile()
+{
+    const CSystemFid* const file = FindFile();
+    if (!file || !file->Exists()) return {};
+    const std::vector<u8> bytes = ReadContent(*file);
+    const CFastString text(bytes.begin(), bytes.end());
+    SStoredSettings stored{ .Lines = {}, .IsWhole = text.ends_with('\n') };
+    if (const auto former = Decipher(text)) {
+        const auto read = [&](CClassicArchive& archive) {
+            for (const auto& [method, value] : ReadFormerSettings(archive)) stored.Lines[method] = Encipher(value);
+        };
+        stored.IsWhole = ReadValue(*former, read);
+        return stored;
+    }
+    for (const CFastString& line : Split(text, "\n", false)) {
+        const size_t end = line.find('=');
+        if (end != line.npos)
+            stored.Lines[line.substr(0, end)] = line.substr(end + 1);
+        else
+            stored.IsWhole &= line.empty();
+    }
+    return stored;
+}
+
+// What others have set meanwhile stays.
+void SaveInFile(const FValues& settings)
 {
     CSystemFid* const file = FindFile();
-    const CFastString text =
-        EncipherStoredString(BytesToHex({ reinterpret_cast<const char*>(settings.data()), settings.size() }));
-    if (file && (text.empty() || !file->WriteContent(text))) Log("The settings of the server could not be saved.");
+    if (!file || settings.empty()) return;
+    SStoredSettings stored = ReadFile();
+    CFastString text;
+    bool isSaved = true;
+    for (const auto& [method, value] : settings) isSaved &= !(stored.Lines[method] = Encipher(value)).empty();
+    for (const auto& [method, line] : stored.Lines) text.append(method).append("=").append(line).append("\n");
+    if (!isSaved || !file->WriteContent(text)) Log("The settings of the server could not be saved.");
+}
+
+void KeepAsOwners(SKeptSettings& kept, FValues settings)
+{
+    for (const auto& [method, value] : settings) {
+        kept.OfOwner[method] = value;
+        kept.BeforeVotes.erase(method);
+    }
+    SaveInFile(settings);
+}
+
+// Of a mode's settings players may have changed some, and its owner another one.
+std::vector<u8> WithoutVoted(const std::vector<u8>& beforeVotes, const std::vector<u8>& former,
+                             const std::vector<u8>& now)
+{
+    SModeSettings settings = ReadModeSettings(beforeVotes), changed = ReadModeSettings(now);
+    const SModeSettings known = ReadModeSettings(former);
+    std::erase_if(changed.List, [&](const auto& setting) {
+        return std::ranges::any_of(known.List, [&](const auto& each) {
+            return each->Name == setting->Name && each->Value == setting->Value;
+        });
+    });
+    MergeScriptSettings(settings.List, changed.List);
+    settings.Mode = changed.Mode;
+    return WriteValue([&](CClassicArchive& archive) { settings.Archive(archive); });
 }
 
 } // namespace
 
-CServerSettingsKeeper::CServerSettingsKeeper(CGameCtnNetwork* session)
-    : m_Session(session), m_Before(session ? Write(*session) : std::vector<u8>())
+CServerSettingsKeeper::CServerSettingsKeeper(CGameCtnNetwork* session, EWord whose)
+    : m_Session(session), m_Whose(whose), m_Before(session ? CollectSettings(*session) : FValues())
 {
 }
 
 CServerSettingsKeeper::~CServerSettingsKeeper()
 {
     if (!m_Session || !m_Session->ServerInfo || !m_Session->FileTransfer) return; // it has ended
-    const std::vector<u8> settings = Write(*m_Session);
-    if (settings != m_Before) Save(settings);
+    SKeptSettings& kept = *m_Session->Kept;
+    FValues said;
+    for (auto& [method, value] : CollectSettings(*m_Session)) {
+        const auto before = m_Before.find(method);
+        const bool isChanged = before != m_Before.end() && before->second != value;
+        if (isChanged || (Said && method == Said)) said[method] = value;
+    }
+    if (m_Whose == Voters) {
+        for (const auto& [method, value] : said) kept.BeforeVotes.emplace(method, m_Before.at(method));
+        return;
+    }
+    const auto mode = said.find(kModeSettings), voted = kept.BeforeVotes.find(kModeSettings);
+    const bool isMixed = mode != said.end() && voted != kept.BeforeVotes.end();
+    if (isMixed) mode->second = WithoutVoted(voted->second, m_Before.at(kModeSettings), mode->second);
+    const std::vector<u8> ofOwner = isMixed ? mode->second : std::vector<u8>();
+    KeepAsOwners(kept, std::move(said));
+    if (isMixed) kept.BeforeVotes[kModeSettings] = ofOwner;
 }
 
-void KeepServerSettings(const CGameCtnNetwork& session)
+bool IsSetByTools(const CGameCtnNetwork& session, const char* method) { return session.Kept->OfOwner.contains(method); }
+
+void KeepTypedSettings(CGameCtnNetwork& session)
 {
-    const CSystemFid* const file = FindFile();
-    if (file && file->Exists()) Save(Write(session));
+    session.Kept->ArePlacesTyped = true;
+    FValues typed;
+    const SServerOptions options = CollectOptions(session);
+    for (const SServerOption& option : ListServerOptions()) {
+        const auto known = session.Kept->OfOwner.find(option.Method);
+        if (known == session.Kept->OfOwner.end()) continue; // the profile has it
+        if (auto value = WriteServerOption(option, options); value != known->second) typed[option.Method] = value;
+    }
+    KeepAsOwners(*session.Kept, std::move(typed));
+}
+
+void EndVotedSettings(CGameCtnNetwork& session)
+{
+    for (const auto& [method, value] : std::exchange(session.Kept->BeforeVotes, {}))
+        ApplySetting(session, method, value);
+}
+
+// A server whose password nobody can read is closed rather than open.
+static void ProtectServer(CGameCtnNetwork& session, const char* method, auto* setPassword)
+{
+    std::array<u8, 8> bytes;
+    RandomBytes(bytes);
+    setPassword(session, BytesToHex({ reinterpret_cast<const char*>(bytes.data()), bytes.size() }));
+    Log(CFastString("Nobody can join the server until its password is set anew: ") + method);
 }
 
 void LoadServerSettings(CGameCtnNetwork& session)
 {
-    std::optional<SKeptSettings> kept = Read();
-    if (!kept) return;
-    SKeptSettings& settings = *kept;
-    if (!settings.AreTransfersOfTool) { // the player's options count, also new ones
-        settings.Options.IsP2PUpload = session.Settings.AllowsUpload;
-        settings.Options.IsP2PDownload = session.Settings.AllowsDownload;
+    const SStoredSettings stored = ReadFile();
+    FValues& read = session.Kept->OfOwner;
+    for (const auto& [method, line] : stored.Lines) {
+        const std::optional<std::vector<u8>> value = Decipher(line);
+        const CFastString refusal = value ? ApplySetting(session, method, *value) : kUnreadable;
+        if (refusal.empty())
+            read[method] = *value;
+        else
+            Log("A setting of the server is not as it was: " + method + ": " + refusal);
     }
-    const CFastString refusal = ApplyServerOptions(session, settings.Options, true);
-    if (!refusal.empty()) Log("The settings of the server are not all as they were: " + refusal);
-    CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
-    server.NextLadderMode = CGameCtnNetServerInfo::ELadderMode(settings.Options.LadderMode.Next); // also offline
-    server.Chosen = settings.Chosen;
-    server.ScriptSettings = std::move(settings.OfMode);
-    server.DisableHorns = settings.AreHornsDisabled;
-    session.VoteRules.Ratios = std::move(settings.VoteRatios);
-    session.SettingsMode = std::move(settings.Mode);
+    const auto isLost = [&](const char* method) {
+        return !read.contains(method) && (!stored.IsWhole || stored.Lines.contains(method));
+    };
+    for (const auto& [method, setPassword] : { std::pair("SetServerPassword", &ApplyServerPassword),
+                                               { "SetServerPasswordForSpectator", &ApplySpectatorPassword } })
+        if (isLost(method)) ProtectServer(session, method, setPassword);
 }

@@ -2,23 +2,40 @@
 
 #include "core/buffer.h"
 #include "core/nod_link.h"
-#include "platform/types.h"
+#include "core/text/text.h"
+
+#include <map>
 
 class CGameCtnNetwork;
 
-// What tools have set for the server is there again at the next start of the program, however this one ends.
+// What the owner of a server has set is there again at the next start of the program, however this one ends. The file
+// holds single settings under the names of the methods that set them: another program of the same folder, or another
+// version, changes those that it means.
+struct SKeptSettings {
+    using FValues = std::map<CFastString, std::vector<u8>>; // as files have them
 
-// Saves what has changed while it lives.
+    FValues OfOwner;             // what his tools have said last
+    FValues BeforeVotes;         // what players vote for lasts until the server stops
+    bool ArePlacesTyped = false; // in the menus: the player's profile has them
+};
+
+// Whatever is set while it lives, somebody has set.
 class CServerSettingsKeeper {
 public:
-    explicit CServerSettingsKeeper(CGameCtnNetwork* session);
+    enum EWord { Owners, Voters };
+    explicit CServerSettingsKeeper(CGameCtnNetwork* session, EWord whose = Owners);
     CServerSettingsKeeper(const CServerSettingsKeeper&) = delete;
     ~CServerSettingsKeeper();
 
+    const char* Said = nullptr; // the setting that was named: it may have been like that before
+
 private:
     const CMwNodLink<CGameCtnNetwork> m_Session;
-    const std::vector<u8> m_Before;
+    const EWord m_Whose;
+    const SKeptSettings::FValues m_Before;
 };
 
-void KeepServerSettings(const CGameCtnNetwork& session); // that somebody else has set anew
+bool IsSetByTools(const CGameCtnNetwork& session, const char* method);
+void KeepTypedSettings(CGameCtnNetwork& session); // the player's word in place of his tools'
+void EndVotedSettings(CGameCtnNetwork& session);
 void LoadServerSettings(CGameCtnNetwork& session);

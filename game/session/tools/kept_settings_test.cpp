@@ -2,6 +2,9 @@
 
 #include "game/session/ctn_network.h"
 #include "game/session/file_transfer.h"
+#include "game/session/messages/call_vote_form.h"
+#include "game/session/server_lists.h"
+#include "game/session/tools/votes.h"
 #include "tests/game_tools.h"
 #include "tests/installation.h"
 
@@ -65,4 +68,95 @@ TEST_F(KeptSettings, OfADamagedFileCountAsNone)
     Files.Disk.Write("user/Config/StoredTexts.key", key);
     Restart();
     EXPECT_EQ(GetPassword(), "secret") << "nobody has set another one";
+}
+
+// Whoever adds an option adds it here, too.
+TEST_F(KeptSettings, AreAllOptions)
+{
+    Restart();
+    const auto listMembers = [&] {
+        CFastString answer = Call("GetServerOptions", { Int(2) }, kRpcSuperAdmin);
+        Replace(answer, "<member>", "\1", 0, kAll);
+        return Split(answer, "\1", false);
+    };
+    const std::vector<CFastString> before = listMembers();
+    const CFastString options = Struct({ { "Name", "Hall" },
+                                         { "Comment", "Welcome" },
+                                         { "Password", "secret" },
+                                         { "PasswordForSpectator", "watch" },
+                                         { "RefereePassword", "judge" },
+                                         { "RefereeMode", Int(1) },
+                                         { "HideServer", Int(1) },
+                                         { "NextMaxPlayers", Int(40) },
+                                         { "NextMaxSpectators", Int(50) },
+                                         { "IsP2PUpload", Bool(false) },
+                                         { "IsP2PDownload", Bool(false) },
+                                         { "NextVehicleNetQuality", Int(1) },
+                                         { "NextCallVoteTimeOut", Int(70000) },
+                                         { "CallVoteRatio", Double("0.75") },
+                                         { "AllowMapDownload", Bool(false) },
+                                         { "AutoSaveReplays", Bool(false) },
+                                         { "AutoSaveValidationReplays", Bool(true) },
+                                         { "UseChangingValidationSeed", Bool(true) },
+                                         { "ClientInputsMaxLatency", Int(90) } });
+    EXPECT_TRUE(Has(Call("SetServerOptions", { options }, kRpcSuperAdmin), kAnswersTrue));
+    const std::vector<CFastString> set = listMembers();
+    ASSERT_EQ(set.size(), before.size());
+    for (size_t i = 1; i < set.size(); ++i) {
+        const bool isOfGame = Has(set[i], ">CurrentMax") || Has(set[i], ">CurrentVehicle") ||
+                              Has(set[i], ">CurrentUse") || Has(set[i], "Ladder"); // which need a master server
+        EXPECT_EQ(set[i] == before[i], isOfGame) << set[i];
+    }
+    Restart();
+    EXPECT_EQ(listMembers(), set);
+}
+
+TEST_F(KeptSettings, OfAnotherProgramInTheSameFolderStay)
+{
+    Restart();
+    CNetMachine<> other("other");
+    other.Host();
+    other.Do([&] { LoadServerSettings(*other); });
+    Call("SetServerPassword", { "secret" });
+    OpenToTools(*other);
+    EXPECT_TRUE(Has(Call("SetServerComment", { "Small" }), kAnswersTrue));
+    Restart();
+    EXPECT_EQ(GetPassword(), "secret");
+    EXPECT_EQ((*Host)->GetCtnServerInfo().Comment, u"Small");
+}
+
+TEST_F(KeptSettings, AreNotWhatPlayersVoteFor)
+{
+    Restart();
+    Call("SetServerComment", { "Welcome" });
+    CGameNetPlayerInfo& ann = AddPlayer("ann", 5);
+    CFastString wanted = Request("SetServerComment", { "Party" });
+    Replace(wanted, "<", "&lt;", 0, kAll);
+    EXPECT_TRUE(Has(Call("CallVoteEx", { wanted, Double("0"), Int(0), Int(1) }), kAnswersTrue));
+    CGameNetFormCallVote ballot(CGameNetFormCallVote::Ballot);
+    ballot.Sender = ann.GetPlayerId();
+    ballot.VoteId = (*Host)->CallVote.Id;
+    ballot.IsYes = true;
+    Host->Do([&] {
+        TakeCallVoteForm(**Host, ballot);
+        UpdateCallVote(**Host);
+    });
+    const auto getComment = [&] { return (*Host)->GetCtnServerInfo().Comment; };
+    EXPECT_EQ(getComment(), u"Party");
+    Call("SetServerPassword", { "secret" }); // which writes the file
+    Host->Do([&] { (*Host)->ResetForMenus(); });
+    EXPECT_EQ(getComment(), u"Welcome") << "the server has stopped";
+    Restart();
+    EXPECT_EQ(getComment(), u"Welcome");
+}
+
+TEST_F(KeptSettings, AreReadEachForItself)
+{
+    Restart();
+    Host->Do([&] { (*Host)->Lists->Guests.Add("ann"); });
+    Call("SetMaxPlayers", { Int(0) }, kRpcSuperAdmin); // for guests alone
+    Call("EnableP2PUpload", { Bool(false) }, kRpcSuperAdmin);
+    Restart();
+    EXPECT_EQ((*Host)->GetCtnServerInfo().NextMaxPlayerCount, 0u);
+    EXPECT_FALSE((*Host)->Settings.AllowsUpload);
 }

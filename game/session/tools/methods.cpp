@@ -30,8 +30,12 @@ static xmlrpc_value* CallMethod(const SToolMethod& method, const SToolCall& call
     const bool isElsewhere = (session->Visit || IsPlaying(*session)) && !session->IsServer;
     if (method.Scope == kServersOnly && isElsewhere) return AnswerTool(call, "Not a server.");
     const bool maySet = method.Level <= kRpcAdmin && !isElsewhere && hasServer;
-    const CServerSettingsKeeper keeper(maySet ? dynamic_cast<CGameCtnNetwork*>(session) : nullptr);
-    return method.Run(*session, call, values);
+    const bool isVoted = call.Caller.Origin == kVotedCallOrigin;
+    CServerSettingsKeeper keeper(maySet ? dynamic_cast<CGameCtnNetwork*>(session) : nullptr,
+                                 isVoted ? CServerSettingsKeeper::Voters : CServerSettingsKeeper::Owners);
+    xmlrpc_value* const answer = method.Run(*session, call, values);
+    if (answer) keeper.Said = method.Name;
+    return answer;
 }
 
 static std::vector<const SToolMethod*> ListMethods()

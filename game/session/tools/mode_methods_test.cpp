@@ -1,7 +1,9 @@
 #include "core/engine.h"
 #include "game/application/ctn_app.h"
 #include "game/session/mode_script/playground_script.h"
+#include "game/session/tools/kept_settings.h"
 #include "game/session/tools/mode_settings.h"
+#include "game/session/tools/votes.h"
 #include "plug/file/file_text_script.h"
 #include "script/engine.h"
 #include "system/config/config.h"
@@ -111,4 +113,29 @@ TEST(ModeScripts, TellOnWhichMapsTheyArePlayed)
     EXPECT_TRUE(LoadModeScriptInfo(*app, u"Bad").Error.starts_with("Script compilation failed: "));
     EXPECT_EQ(LoadModeScriptInfo(*app, u"None").Error, "Could not load script.");
     EXPECT_EQ(LoadModeScriptInfo(*app, u"").Error, "");
+}
+
+TEST_F(ModeTools, VotesAreForgottenWhenTheServerStops)
+{
+    const CInstallation files;
+    SetText("#Setting Limit 600\n#Setting Laps 3\nmain() { while (True) yield; }");
+    Set({ { "Limit", Int(500) } });
+    SRpcUser voters{ .Level = kRpcAdmin, .Origin = kVotedCallOrigin };
+    const CFastString vote = Request("SetModeScriptSettings", { Struct({ { "Limit", Int(1) } }) });
+    CFastString answer;
+    Host->Do([&] { RpcProcessRequest(vote, &answer, voters); });
+    EXPECT_TRUE(Has(answer, kAnswersTrue));
+    Set({ { "Laps", Int(5) } });
+    EXPECT_EQ(GetLimit(), 1);
+    Host->Do([&] { (*Host)->ResetForMenus(); });
+    const auto expectOwners = [&] {
+        CFastString all;
+        for (const auto& setting : (*Host)->GetCtnServerInfo().ScriptSettings)
+            all += setting->Name + '=' + std::to_string(setting->GetInteger()) + ' ';
+        EXPECT_EQ(all, "Limit=500 Laps=5 ");
+    };
+    expectOwners();
+    (*Host)->GetCtnServerInfo().ScriptSettings.clear();
+    Host->Do([&] { LoadServerSettings(**Host); });
+    expectOwners();
 }

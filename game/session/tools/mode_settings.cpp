@@ -5,7 +5,6 @@
 #include "game/application/flow.h"
 #include "game/session/ctn_network.h"
 #include "game/session/mode_script/playground_script.h"
-#include "game/session/tools/kept_settings.h"
 #include "game/session/tools/votes.h"
 #include "net/remote/script_values.h"
 #include "plug/file/file_text_script.h"
@@ -30,7 +29,6 @@ void SetServerScriptSettings(CGameCtnNetwork& session, const CScriptSettings& se
     MergeScriptSettings(session.GetCtnServerInfo().ScriptSettings, settings);
     session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::Settings);
     if (session.ModeScript) session.ModeScript->TakeServerSettings();
-    if (session.IsHosting) KeepServerSettings(session);
 }
 
 CMwRoutineOf<CFastString> CallVoteApplyScriptSettings(CMwNodRef<CGameCtnNetwork> session, CScriptSettings settings)

@@ -19,17 +19,6 @@ namespace {
 
 constexpr const char *kNothingToSave = "No replay to save", *kNotSupported = "Not Supported.";
 
-CFastString ApplyAutoSaveReplays(CGameCtnNetwork& session, bool isOn)
-{
-    session.GetCtnServerInfo().AutoSaveReplays = isOn;
-    return {};
-}
-CFastString ApplyAutoSaveValidationReplays(CGameCtnNetwork& session, bool isOn)
-{
-    session.GetCtnServerInfo().AutoSaveValidationReplays = isOn;
-    return {};
-}
-
 // A server goes by its settings, a player by his own.
 bool ShouldAutoSaveReplays(const CGameCtnNetwork& session)
 {

@@ -169,7 +169,7 @@ std::span<const SToolMethod> GetServerMethods()
           "Returns the path of the skins directory. Only available to Admin." },
         { 104, "SetTeamInfo", "b:sdssdssds", kRpcAdmin, kServersOnly, kRun<SetTeamInfo>,
           "Set Team names and colors. Only available to Admin." },
-        { 105, "DisableHorns", "b:b", kRpcAdmin, kAnySession, kRun<DisableHorns>,
+        { 105, "DisableHorns", "b:b", kRpcAdmin, kServersOnly, kRun<DisableHorns>,
           "Disable player horns. Only available to Admin." },
         { 106, "AreHornsDisabled", "b:", kRpcUser, kAnySession, kRun<AreHornsDisabled>,
           "Returns whether the horns are disabled." },

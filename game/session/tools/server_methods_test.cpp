@@ -449,3 +449,13 @@ TEST_F(LadderServer, KnowsTheLevelsOfItsPlayers)
     setRank(AddPlayer("eve", 2), SPlayerLadderInfo::kUnknown, 7);
     EXPECT_EQ(getLevels(), (std::array{ 0.f, 500.f, 1000.f }));
 }
+
+// Also as numbers: libraries write them in either way.
+TEST_F(ServerTools, TakeTextsWithAnyLetters)
+{
+    for (const char* name : { "Go \xF0\x9F\x8F\x81!", "Go &#x1F3C1;!", "Go &#127937;!" }) {
+        Call("SetServerName", { "Hall" });
+        EXPECT_TRUE(Has(Call("SetServerName", { name }), kAnswersTrue)) << name;
+        EXPECT_EQ(GetOptions().Name, u"Go \xFFFD!");
+    }
+}

@@ -1,5 +1,6 @@
 #include "game/session/tools/server_settings.h"
 
+#include "core/archive_fields.h"
 #include "game/online/master_server.h"
 #include "game/session/ctn_network.h"
 #include "game/session/file_transfer.h"
@@ -19,23 +20,16 @@ static CFastString Publish(CGameCtnNetwork& session)
     return {};
 }
 
-// The menus leave it as it is from now on.
-static FInfo& Choose(CGameCtnNetwork& session)
-{
-    session.GetCtnServerInfo().Chosen.Others = true;
-    return session.GetCtnServerInfo();
-}
-
 CFastString ApplyServerName(CGameCtnNetwork& session, const CFastStringInt& name)
 {
-    Choose(session).SetServerName(name);
+    session.GetCtnServerInfo().SetServerName(name);
     session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::All);
     return Publish(session);
 }
 
 CFastString ApplyServerComment(CGameCtnNetwork& session, const CFastStringInt& comment)
 {
-    Choose(session).Comment = comment;
+    session.GetCtnServerInfo().Comment = comment;
     session.ServerInfo->RefreshKind();
     return {};
 }
@@ -77,9 +71,8 @@ static bool HasSpectatorRelays(const CGameCtnNetwork& session)
 {
     return session.IsServer && session.Settings.AllowsSpectatorRelays;
 }
-static CFastString ChoosePlaces(CGameCtnNetwork& session, u32& next, FInfo::EChosen& chosen, s32 count)
+static CFastString ChangePlaces(CGameCtnNetwork& session, u32& next, s32 count)
 {
-    chosen = FInfo::EChosen::ByTool;
     return next == ToPlaces(count) ? "" : ChangeNext(session, next, ToPlaces(count), EServerInfoUpdate::All);
 }
 
@@ -92,7 +85,7 @@ CFastString ApplyNextMaxPlayers(CGameCtnNetwork& session, s32 count)
     const CFastString refusal = "You cannot change the max players count: ";
     if (isOther && HasSpectatorRelays(session)) return refusal + kRelays;
     if (isOther && IsRelayReady(session)) return refusal + "this is a relay server.";
-    return ChoosePlaces(session, server.NextMaxPlayerCount, server.Chosen.Players, count);
+    return ChangePlaces(session, server.NextMaxPlayerCount, count);
 }
 
 CFastString ApplyNextMaxSpectators(CGameCtnNetwork& session, s32 count)
@@ -101,7 +94,7 @@ CFastString ApplyNextMaxSpectators(CGameCtnNetwork& session, s32 count)
     const bool isOther = server.NextMaxSpectatorCount != ToPlaces(count);
     if (isOther && HasSpectatorRelays(session))
         return CFastString("You cannot change the max spectators count: ") + kRelays;
-    return ChoosePlaces(session, server.NextMaxSpectatorCount, server.Chosen.Spectators, count);
+    return ChangePlaces(session, server.NextMaxSpectatorCount, count);
 }
 
 CFastString ApplyP2PUpload(CGameCtnNetwork& session, bool isOn)
@@ -120,7 +113,7 @@ CFastString ApplyP2PDownload(CGameCtnNetwork& session, bool isOn)
 
 CFastString ApplyMapDownload(CGameCtnNetwork& session, bool isAllowed)
 {
-    Choose(session).AllowDownload = isAllowed;
+    session.GetCtnServerInfo().AllowDownload = isAllowed;
     session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::All);
     return {};
 }
@@ -129,7 +122,8 @@ CFastString ApplyNextLadderMode(CGameCtnNetwork& session, s32 mode)
 {
     if (!session.MasterServer || !session.MasterServer->FindLinkEntry("LadderMatchCreate")) return {};
     if (mode < 0 || mode > 1) return "Ladder mode unknown.";
-    return ChangeNext(session, Choose(session).NextLadderMode, FInfo::ELadderMode(mode), EServerInfoUpdate::Settings);
+    return ChangeNext(session, session.GetCtnServerInfo().NextLadderMode, FInfo::ELadderMode(mode),
+                      EServerInfoUpdate::Settings);
 }
 
 CFastString ApplyNextVehicleNetQuality(CGameCtnNetwork& session, s32 quality)
@@ -155,6 +149,18 @@ CFastString ApplyClientInputsMaxLatency(CGameCtnNetwork& session, s32 ms)
 {
     if (ms < -1 || ms > 500) return "MaxLatency must be lower than 500ms.";
     session.GetCtnServerInfo().ClientInputsMaxLatency = ms;
+    return {};
+}
+
+CFastString ApplyAutoSaveReplays(CGameCtnNetwork& session, bool isOn)
+{
+    session.GetCtnServerInfo().AutoSaveReplays = isOn;
+    return {};
+}
+
+CFastString ApplyAutoSaveValidationReplays(CGameCtnNetwork& session, bool isOn)
+{
+    session.GetCtnServerInfo().AutoSaveValidationReplays = isOn;
     return {};
 }
 
@@ -185,49 +191,60 @@ SServerOptions FillServerOptions(const CGameCtnNetwork& session)
              .ClientInputsMaxLatency = info.ClientInputsMaxLatency };
 }
 
-static CFastString FindForbiddenChange(const SServerOptions& wanted, const SServerOptions& now)
+// In their order: the first refusal ends it.
+#define OPTION(method, member, apply, ...)                                                                             \
+    {                                                                                                                  \
+        method,                                                                                                        \
+            [](CGameCtnNetwork& session, const SServerOptions& options) { return apply(session, options.member); },    \
+            [](CClassicArchive& archive, SServerOptions& options) { DoField(archive, options.member); }, __VA_ARGS__   \
+    }
+
+std::span<const SServerOption> ListServerOptions()
 {
-    const std::pair<bool, const char*> changes[] = {
-        { wanted.MaxPlayers.Next != now.MaxPlayers.Next, "MaxPlayers" },
-        { wanted.MaxSpectators.Next != now.MaxSpectators.Next, "MaxSpectators" },
-        { wanted.IsP2PUpload != now.IsP2PUpload || wanted.IsP2PDownload != now.IsP2PDownload, "P2P settings" },
-        { wanted.VehicleNetQuality.Next != now.VehicleNetQuality.Next, "VehicleNetQuality" },
-        { wanted.AutoSaveReplays != now.AutoSaveReplays, "AutoSaveReplays" },
-        { wanted.AutoSaveValidationReplays != now.AutoSaveValidationReplays, "AutoSaveValidationReplays" },
+    static constexpr const char* kTransfers = "P2P settings";
+    static constexpr SServerOption kOptions[] = {
+        OPTION("SetServerName", Name, ApplyServerName),
+        OPTION("SetServerComment", Comment, ApplyServerComment),
+        OPTION("SetHideServer", HideServer, ApplyHideServer),
+        OPTION("SetServerPassword", Password, ApplyServerPassword),
+        OPTION("SetServerPasswordForSpectator", PasswordForSpectator, ApplySpectatorPassword),
+        OPTION("SetRefereePassword", RefereePassword, ApplyRefereePassword),
+        OPTION("SetLadderMode", LadderMode.Next, ApplyNextLadderMode),
+        OPTION("SetUseChangingValidationSeed", UseChangingValidationSeed.Next, ApplyNextUseChangingValidationSeed),
+        OPTION("SetClientInputsMaxLatency", ClientInputsMaxLatency, ApplyClientInputsMaxLatency),
+        OPTION("SetCallVoteTimeOut", CallVoteTimeOut, SetCallVoteTimeOut),
+        OPTION("SetCallVoteRatio", CallVoteRatio, SetCallVoteRatio),
+        OPTION("AllowMapDownload", AllowMapDownload, ApplyMapDownload),
+        OPTION("SetRefereeMode", RefereeMode, ApplyRefereeMode),
+        OPTION("SetMaxPlayers", MaxPlayers.Next, ApplyNextMaxPlayers, "MaxPlayers"),
+        OPTION("SetMaxSpectators", MaxSpectators.Next, ApplyNextMaxSpectators, "MaxSpectators"),
+        OPTION("EnableP2PUpload", IsP2PUpload, ApplyP2PUpload, kTransfers),
+        OPTION("EnableP2PDownload", IsP2PDownload, ApplyP2PDownload, kTransfers),
+        OPTION("SetVehicleNetQuality", VehicleNetQuality.Next, ApplyNextVehicleNetQuality, "VehicleNetQuality"),
+        OPTION("AutoSaveReplays", AutoSaveReplays, ApplyAutoSaveReplays, "AutoSaveReplays"),
+        OPTION("AutoSaveValidationReplays", AutoSaveValidationReplays, ApplyAutoSaveValidationReplays,
+               "AutoSaveValidationReplays"),
     };
-    for (const auto& [isWanted, name] : changes)
-        if (isWanted) return CFastString("Permission denied, could not change ") + name;
-    return {};
+    return kOptions;
+}
+#undef OPTION
+
+std::vector<u8> WriteServerOption(const SServerOption& option, SServerOptions options)
+{
+    CClassicBufferMemory bytes;
+    CClassicArchive archive(bytes, CClassicArchive::Writes);
+    option.Archive(archive, options);
+    return std::move(bytes.Bytes);
 }
 
 CFastString ApplyServerOptions(CGameCtnNetwork& session, const SServerOptions& options, bool asSuperAdmin)
 {
-    CFastString refusal;
-    const auto apply = [&](auto* setting, const auto& value) {
-        refusal = setting(session, value);
-        return refusal.empty();
-    };
-    const bool areApplied =
-        apply(ApplyServerName, options.Name) && apply(ApplyServerComment, options.Comment) &&
-        apply(ApplyHideServer, options.HideServer) && apply(ApplyServerPassword, options.Password) &&
-        apply(ApplySpectatorPassword, options.PasswordForSpectator) &&
-        apply(ApplyRefereePassword, options.RefereePassword) && apply(ApplyNextLadderMode, options.LadderMode.Next) &&
-        apply(ApplyNextUseChangingValidationSeed, options.UseChangingValidationSeed.Next) &&
-        apply(ApplyClientInputsMaxLatency, options.ClientInputsMaxLatency) &&
-        apply(SetCallVoteTimeOut, options.CallVoteTimeOut) && apply(SetCallVoteRatio, options.CallVoteRatio) &&
-        apply(ApplyMapDownload, options.AllowMapDownload) && apply(ApplyRefereeMode, options.RefereeMode);
-    if (!areApplied) return refusal;
-    if (!asSuperAdmin) {
-        refusal = FindForbiddenChange(options, FillServerOptions(session));
-        return refusal.empty() ? Publish(session) : refusal;
+    const SServerOptions now = FillServerOptions(session);
+    for (const SServerOption& option : ListServerOptions()) {
+        if (WriteServerOption(option, options) == WriteServerOption(option, now)) continue;
+        if (option.OfSuperAdmin && !asSuperAdmin)
+            return CFastString("Permission denied, could not change ") + option.OfSuperAdmin;
+        if (const CFastString refusal = option.Apply(session, options); !refusal.empty()) return refusal;
     }
-    const bool areAllApplied = apply(ApplyNextMaxPlayers, options.MaxPlayers.Next) &&
-                               apply(ApplyNextMaxSpectators, options.MaxSpectators.Next) &&
-                               apply(ApplyP2PUpload, options.IsP2PUpload) &&
-                               apply(ApplyP2PDownload, options.IsP2PDownload) &&
-                               apply(ApplyNextVehicleNetQuality, options.VehicleNetQuality.Next);
-    if (!areAllApplied) return refusal;
-    session.GetCtnServerInfo().AutoSaveReplays = options.AutoSaveReplays;
-    session.GetCtnServerInfo().AutoSaveValidationReplays = options.AutoSaveValidationReplays;
     return Publish(session);
 }

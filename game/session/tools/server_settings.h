@@ -3,6 +3,7 @@
 #include "core/text/text.h"
 #include "game/online/ctn_server_info.h"
 
+class CClassicArchive;
 class CGameCtnNetwork;
 
 // What the host of a game sets for it. The answer is why not; then nothing has changed. What is called "next" counts
@@ -23,6 +24,8 @@ CFastString ApplyNextVehicleNetQuality(CGameCtnNetwork& session, s32 quality);
 CFastString ApplyRefereeMode(CGameCtnNetwork& session, s32 mode);
 CFastString ApplyNextUseChangingValidationSeed(CGameCtnNetwork& session, bool isOn);
 CFastString ApplyClientInputsMaxLatency(CGameCtnNetwork& session, s32 ms); // 0: by itself
+CFastString ApplyAutoSaveReplays(CGameCtnNetwork& session, bool isOn);
+CFastString ApplyAutoSaveValidationReplays(CGameCtnNetwork& session, bool isOn);
 
 // All of them together, as tools read them and give them back.
 struct SServerOptions {
@@ -42,5 +45,16 @@ struct SServerOptions {
     s32 RefereeMode = 0, ClientInputsMaxLatency = 0;
 };
 SServerOptions FillServerOptions(const CGameCtnNetwork& session);
-// One after the other: those before a refusal have changed. Some are for the SuperAdmin alone.
+
+// Each of them: a row for a new one is all that setting, keeping and forbidding it takes.
+struct SServerOption {
+    const char* Method; // that sets it alone; files know it by this name
+    CFastString (*Apply)(CGameCtnNetwork& session, const SServerOptions& options);
+    void (*Archive)(CClassicArchive& archive, SServerOptions& options);
+    const char* OfSuperAdmin = nullptr; // how others are told that it is his
+};
+std::span<const SServerOption> ListServerOptions();
+std::vector<u8> WriteServerOption(const SServerOption& option, SServerOptions options);
+
+// What is to change, one after the other: those before a refusal have changed. Some are for the SuperAdmin alone.
 CFastString ApplyServerOptions(CGameCtnNetwork& session, const SServerOptions& options, bool asSuperAdmin);

@@ -90,7 +90,7 @@ static void MakeVotedCall(CGameNetwork& session)
     const SGameCallVote vote = session.CallVote; // the call may end it
     const std::optional<SRemoteCallText> call = DescribeRemoteCall(session, vote.Request);
     if (call && session.RunVotedCommand(call->Method, call->Parameters)) return;
-    SRpcUser caller{ .Level = vote.RequestLevel };
+    SRpcUser caller{ .Level = vote.RequestLevel, .Origin = kVotedCallOrigin };
     CFastString response, fault;
     RpcProcessRequest(vote.Request, &response, caller);
     CRpcValue result;

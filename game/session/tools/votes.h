@@ -11,6 +11,7 @@ class CGameNetPlayerInfo;
 // opens a vote, counts the ballots and makes the call; all others show it. vote_rules.h tells on what they may vote.
 
 std::span<const SToolMethod> GetVoteMethods();
+inline constexpr const char* kVotedCallOrigin = "a vote"; // whose word it is
 
 // On the server. The answer is why not; empty: the vote is open.
 struct SNewCallVote {
