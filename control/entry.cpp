@@ -2,6 +2,7 @@
 
 #include "control/text/text_edition.h"
 #include "core/chunk_rows.h"
+#include "input/clicks.h"
 #include "input/desc.h"
 #include "input/keys.h"
 #include "plug/font/font.h"
@@ -152,7 +153,15 @@ void CControlEntry::OnFocusGained()
 {
     const auto held = Hold(this);
     CControlText::OnFocusGained();
-    if (HasFocus()) StartEdition();
+    if (HasFocus() && !m_IsAtRest) StartEdition();
+}
+
+void CControlEntry::FocusAtRest()
+{
+    if (HasFocus()) return;
+    const auto held = Hold(this);
+    m_IsAtRest = true;
+    m_IsAtRest = FocusControl(*this) && HasFocus();
 }
 
 void CControlEntry::StartEdition()
@@ -220,6 +229,7 @@ void CControlEntry::OnFocusLost()
 {
     const auto held = Hold(this);
     if (ValidateOnLostFocus) Commit(false);
+    m_IsAtRest = false;
     SetHoveredTree(nullptr);
     EndEdition();
     UpdateFromBoundValue();
@@ -241,9 +251,13 @@ void CControlEntry::OnAction()
 
 bool CControlEntry::OnInputEvent(const SInputValue& event)
 {
-    if (!m_Edition) return false;
     const auto held = Hold(this);
     const bool isReturn = event.Input == Input("_Return"), isPressed = event.Value != 0;
+    if (!m_Edition) {
+        const bool isClick = AsClick(event).Input == Input("_MouseButLeft") && IsPicked();
+        if (m_IsAtRest && isPressed && (isReturn || isClick)) return FocusControl(*this);
+        return m_IsAtRest && CControlText::OnInputEvent(event);
+    }
     if (isReturn && MaxLine != -1) return false;
     if (isPressed && (isReturn || event.Input == Input("_Escape"))) {
         if (isReturn) {

@@ -23,7 +23,10 @@ class CControlEntry : public CControlText {
 
     bool AcceptsMemberBinding() const override { return IsEntryValue(GetMemberPath().GetTarget().Type); }
     void UpdateFromBoundValue() override;
-    bool CapturesFocus() const override { return IsFocusCaptured && !SelectAllOnFocusGained; }
+    // It shows the focus, and writes from the next Return or click on. Other keys are for the screen.
+    void FocusAtRest();
+    bool HasCapturedFocus() const override { return CControlText::HasCapturedFocus() && !m_IsAtRest; }
+    bool CapturesFocus() const override { return IsFocusCaptured && !SelectAllOnFocusGained && !m_IsAtRest; }
     void OnFocusGained() override;
     void OnFocusLost() override;
     void UpdateHover() override;
@@ -47,7 +50,7 @@ private:
     void SetStringByHand(const CFastStringInt& text);
 
     std::unique_ptr<CControlTextEdition> m_Edition;
-    bool m_IsEditionEnding = false;
+    bool m_IsEditionEnding = false, m_IsAtRest = false;
     std::optional<CFastString> m_ShownValue; // the bytes of the member
     u32 m_ShownForm = 0;
 };

@@ -117,6 +117,41 @@ TEST_F(ControlEntries, ShowValuesAsTextsAndBack)
     EXPECT_FALSE(ParseEntryValue(EMwParam::Vec3, String, u"1 2", &unused));
 }
 
+// Keyboards write numbers as people do.
+TEST_F(ControlEntries, TakeTheNumbersOfAllCountries)
+{
+    const struct {
+        const char* Member;
+        EEntryType Type;
+        const char16_t* Typed;
+        float Read;
+    } cases[] = {
+        { "Share", EEntryType::Unknown, u"1,5", 1.5f },
+        { "Share", EEntryType::Unknown, u"-0\u066B5", -0.5f },
+        { "Share", EEntryType::Unknown, u"۱۲٫۵", 12.5f },
+        { "Count", EEntryType::Unknown, u"٤٢", 42 },
+        { "Count", EEntryType::Unknown, u"１２", 12 },
+        { "BestTime", EEntryType::TimeMmSsCc, u"1:02,5", 62500 },
+        { "Share", EEntryType::Percent, u"７５％", 0.75f },
+        { "Share", EEntryType::Percent, u"12,5", 0.125f },
+        { "BestTime", EEntryType::TimeMmSsCc, u"１：０２．５", 62500 },
+        { "Delta", EEntryType::Unknown, u"−7", -7 },
+    };
+    for (const auto& [member, type, typed, read] : cases) {
+        SCOPED_TRACE(ToUtf8(typed));
+        Entry->Type = type;
+        ASSERT_TRUE(Entry->BindMember(Player.Get(), member));
+        Frame();
+        Type(typed);
+        Unfocus(Entry.Get());
+        EXPECT_FLOAT_EQ(member == std::string("Share")   ? Player->Share
+                        : member == std::string("Delta") ? float(Player->Delta)
+                        : member == std::string("Count") ? float(Player->Count)
+                                                         : float(Player->BestTime),
+                        read);
+    }
+}
+
 TEST_F(ControlEntries, WriteOnlyWhatWasEdited)
 {
     const CPlayer before;

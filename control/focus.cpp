@@ -28,7 +28,8 @@ static bool HasFocusItself(CControlBase& control) // and no control in it
 bool FocusControl(CControlBase& control, bool onlyIfNotRequested)
 {
     if (control.CanTakeFocus() && !(onlyIfNotRequested && control.CapturesFocus())) {
-        if (HasFocusItself(control)) return true;
+        const bool isAtRest = control.IsFocusCaptured && !control.HasCapturedFocus(); // a field that nobody writes in
+        if (HasFocusItself(control) && !isAtRest) return true;
         if (control.Parent) return control.Parent->FocusChild(&control, onlyIfNotRequested);
         if (control.IsContainer())
             return static_cast<CControlContainer&>(control).FocusChild(&control, onlyIfNotRequested);
@@ -243,7 +244,8 @@ void CControlContainer::OnFocusLost()
     const auto held = Hold(this);
     if (const auto child = Hold(std::exchange(m_FocusedChild, nullptr)); child && child->IsFocused)
         child->OnFocusLost();
-    CControlBase::OnFocusLost();
+    const bool isPassedOn = m_FocusedChild || (Parent && Parent->m_FocusedChild == this); // by a command of the child
+    if (!isPassedOn) CControlBase::OnFocusLost();
 }
 
 CControlBase* CControlContainer::GetDeepestFocused()
@@ -261,7 +263,7 @@ CControlBase* CControlContainer::GetDeepestFocused()
 bool CControlContainer::HasCapturedFocus() const
 {
     const CControlBase* const deepest = const_cast<CControlContainer*>(this)->GetDeepestFocused();
-    return deepest && deepest->IsFocusCaptured;
+    return deepest == this ? IsFocusCaptured : deepest && deepest->HasCapturedFocus();
 }
 
 bool CControlContainer::OnInputEvent(const SInputValue& event)

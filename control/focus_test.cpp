@@ -100,6 +100,27 @@ TEST_F(ControlFocus, StaysOneChainWhateverHappens)
     EXPECT_GT(focusedCount, 1000u);
 }
 
+// Whoever loses it may say who has it next.
+TEST_F(ControlFocus, MayBePassedOnWhileItIsLost)
+{
+    const auto passTo = [](CControlBase& from, CControlBase& to) {
+        from.ClearCommand(kCommandFocusLost);
+        from.AddUserCallCommand(
+            kCommandFocusLost, &to, [](void* next, u32) { FocusControl(*static_cast<CControlBase*>(next)); }, 0);
+    };
+    const std::pair<CControlBase*, CControlBase*> cases[] = { { B.Get(), C.Get() }, { B.Get(), A.Get() } };
+    for (const auto& [from, to] : cases) {
+        FocusControl(*from);
+        passTo(*from, *to);
+        Unfocus(from);
+        EXPECT_EQ(Root->GetDeepestFocused(), to);
+        from->ClearCommand(kCommandFocusLost);
+        EXPECT_TRUE(FocusControl(*from)) << "others can still have it";
+        EXPECT_EQ(Root->GetDeepestFocused(), from);
+        EXPECT_FALSE(to->HasFocus());
+    }
+}
+
 TEST_F(ControlFocus, ThePointerGivesItAndOnePressActs)
 {
     B->AddFastCallCommand(kCommandAction, MwBind<&ControlFocus::CountAction>(*this));

@@ -13,6 +13,7 @@
 #include "system/file.h"
 #include "system/packs/sharing.h"
 #include "system/paths.h"
+#include "system/unseen_files.h"
 #include "system/write_error.h"
 #include "system/zip/zip_writer.h"
 

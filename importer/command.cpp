@@ -1,11 +1,11 @@
 #include "importer/command.h"
 
 #include "core/log.h"
-#include "core/text/foreign_text.h"
 #include "core/text/format.h"
 #include "importer/notes.h"
 #include "platform/text.h"
 #include "system/paths.h"
+#include "system/unseen_files.h"
 
 #include <filesystem>
 
@@ -43,26 +43,6 @@ void CCommandResult::FailAside(std::u16string_view text)
 {
     Note(text);
     m_HasFailed = true;
-}
-
-SUnseenFiles DescribeUnseenFiles(std::u16string_view folder, const SFolderListing& listing, std::u16string_view pattern)
-{
-    SUnseenFiles unseen;
-    std::error_code error;
-    const auto pathOf = [&](const CFastStringInt& name) { return HostPath(CFastStringInt(folder) + name); };
-    for (const SFileEntry& file : listing.Files)
-        if (!file.Twin.empty() && !std::filesystem::equivalent(pathOf(file.Name), pathOf(file.Twin), error))
-            unseen.Twins.push_back(
-                FormatArgs("To the game, %1 and %2 are one file: rename one of them.", { file.Name, file.Twin }));
-    const auto isSame = [](char16_t a, char16_t b) { return FoldCase(a) == FoldCase(b); };
-    for (const std::string& hostName : listing.Nameless) {
-        const bool isOfWindows = hostName.ends_with(":Zone.Identifier"); // beside files that came from the web
-        if (isOfWindows || !std::filesystem::is_regular_file(HostPath(folder) + hostName, error)) continue;
-        const CFastStringInt name = FromForeignText(hostName);
-        if (MatchPattern(std::u16string_view(name), pattern, isSame))
-            unseen.Nameless.push_back(FormatArgs("Rename %1: the game knows no such characters in names.", { name }));
-    }
-    return unseen;
 }
 
 // Names end at the first dot. Of several sources, the second one is refused; from a later run it takes the first one's

@@ -37,12 +37,6 @@ private:
 // The files that a command is to import. Nothing when there is no such folder.
 std::optional<std::vector<CFastStringInt>> FindSources(std::u16string_view folder, std::u16string_view pattern,
                                                        CCommandResult& result);
-// A line for each file that the engine cannot tell from another, and for each that it cannot name.
-struct SUnseenFiles {
-    std::vector<CFastStringInt> Twins, Nameless;
-};
-SUnseenFiles DescribeUnseenFiles(std::u16string_view folder, const SFolderListing& listing,
-                                 std::u16string_view pattern = u"*");
 
 // The commands, each in a file of its own.
 void RunCarSkinCommand(std::span<const CFastStringInt> arguments, CCommandResult& result);

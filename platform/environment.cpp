@@ -83,9 +83,11 @@ std::string GetHostLanguage()
     return {};
 }
 
-s32 GetHostTimeZone()
+s32 GetHostTimeZone() { return GetHostTimeZoneAt(time(nullptr)); }
+
+s32 GetHostTimeZoneAt(s64 unixSeconds)
 {
-    const time_t now = time(nullptr);
+    const time_t then = unixSeconds;
     tm local;
-    return localtime_r(&now, &local) ? s32(local.tm_gmtoff / 60) : 0;
+    return localtime_r(&then, &local) ? s32(local.tm_gmtoff / 60) : 0;
 }

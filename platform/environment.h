@@ -15,5 +15,6 @@ std::u16string GetHostDataFolder(); // of the programs; a normal user can write 
 
 std::string GetHostId(); // no other installation of the host has it
 std::u16string GetHostLoginName();
-std::string GetHostLanguage(); // such as "en_GB.UTF-8"
-s32 GetHostTimeZone();         // minutes that local time is ahead of UTC now
+std::string GetHostLanguage();          // such as "en_GB.UTF-8"
+s32 GetHostTimeZone();                  // minutes that local time is ahead of UTC now
+s32 GetHostTimeZoneAt(s64 unixSeconds); // then: clocks are changed twice a year

@@ -3,6 +3,7 @@
 #include "platform/library.h"
 
 #include <algorithm>
+#include <clocale>
 #include <cstdlib>
 #include <unordered_map>
 
@@ -81,6 +82,21 @@ const SCurl* GetCurl()
     static const SCurl* const s_Curl = LoadCurl();
     return s_Curl;
 }
+
+// The library reads the names of servers in the letters of the program's locale, which nobody else sets.
+class CUtf8Names {
+public:
+    CUtf8Names()
+    {
+        static const locale_t s_Utf8 = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+        if (s_Utf8) m_Former = uselocale(s_Utf8);
+    }
+    CUtf8Names(const CUtf8Names&) = delete;
+    ~CUtf8Names() { uselocale(m_Former); }
+
+private:
+    locale_t m_Former = nullptr;
+};
 
 u32 ErrorNumber(CURLcode code, long verifyResult)
 {
@@ -385,7 +401,10 @@ void PerformWebTransfers(int waitMs)
     if (!curl) return;
     int count = 0;
     if (waitMs > 0) curl->MultiPoll(curl->Multi, nullptr, 0, waitMs, nullptr);
-    curl->MultiPerform(curl->Multi, &count);
+    {
+        const CUtf8Names names;
+        curl->MultiPerform(curl->Multi, &count);
+    }
     while (const CURLMsg* message = curl->MultiRead(curl->Multi, &count)) {
         if (message->msg != CURLMSG_DONE) continue;
         CCurlTransfer* transfer = nullptr;

@@ -6,6 +6,7 @@
 #include "system/file_kinds.h"
 #include "system/file_operations.h"
 #include "system/paths.h"
+#include "system/unseen_files.h"
 
 #include <algorithm>
 
@@ -189,6 +190,7 @@ void CSystemFids::Browse(bool recursive)
 {
     const std::optional<SFolderListing> listing = ListFolder(GetFullDirName());
     if (!listing) return;
+    if (s_LogsUnseenFiles) LogUnseenFiles(GetFullDirName(), *listing);
     const std::vector<SFileEntry>& folders = listing->Folders;
     const std::vector<SFileEntry>& files = listing->Files;
     std::erase_if(Leaves, [&](const auto& fid) {

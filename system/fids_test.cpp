@@ -1,12 +1,14 @@
 #include "system/fids.h"
 
 #include "core/log.h"
+#include "system/unseen_files.h"
 #include "tests/fixtures.h"
 #include "tests/installation.h"
 #include "tests/test_classes.h"
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <unistd.h>
 
 static std::vector<std::string> Names(CSystemFids& folder)
@@ -38,6 +40,20 @@ TEST(FileTree, FollowsTheDisk)
     std::filesystem::rename(files.Disk.Host / "user", files.Disk.Host / "unmounted");
     user.Browse(true);
     EXPECT_EQ(Names(user).size(), 3u) << "a folder that cannot be read is not an empty one";
+}
+
+// The game has no list of what it cannot show.
+TEST(FileTree, SaysOnceWhatItLeavesOut)
+{
+    CInstallation files;
+    for (const char* name : { "user/\xC0\xE0.Map.Kvz", "user/ÉTÉ", "user/été" }) files.Disk.Write(name);
+    const CLogCapture log;
+    s_LogsUnseenFiles = true;
+    for (int i = 0; i < 2; ++i) files->GetUserFolder()->Browse(true);
+    s_LogsUnseenFiles = false;
+    EXPECT_EQ(std::ranges::count(log.Text, '\n'), 2) << log.Text;
+    for (const char* part : { "ÉTÉ", "the game knows no such characters in names" })
+        EXPECT_NE(log.Text.find(part), log.Text.npos) << log.Text;
 }
 
 TEST(FileTree, NeverAnswersWithAnotherFile)

@@ -107,7 +107,9 @@ bool PackedTimeFromFileTime(SPackedDateTime& time, u64 fileTime)
 
 bool PackedTimeFromFileTimeAsLocal(SPackedDateTime& time, u64 fileTime)
 {
-    return PackedTimeFromFileTime(time, fileTime + u64(GetHostTimeZone() * kTicksPerMinute));
+    constexpr s64 kSecondsTo1970 = 11644473600;
+    const s64 seconds = s64(fileTime / (kTicksPerMinute / 60)) - kSecondsTo1970;
+    return PackedTimeFromFileTime(time, fileTime + u64(GetHostTimeZoneAt(seconds) * kTicksPerMinute));
 }
 
 bool PackedTimeFromUnixSeconds(SPackedDateTime& time, u32 seconds)

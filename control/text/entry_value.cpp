@@ -31,7 +31,7 @@ std::string_view GetEntryCharacters(EEntryType type)
     case EEntryType::Real3decimals:
         return "0123456789-.";
     case EEntryType::Percent:
-        return "0123456789%";
+        return "0123456789%."; // else "12.5" would be 125
     case EEntryType::TimeMmSsCc:
     case EEntryType::TimeHhMmSs:
     case EEntryType::TimeMmSs:

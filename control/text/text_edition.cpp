@@ -3,6 +3,7 @@
 #include "core/text/format.h"
 #include "input/held_inputs.h"
 #include "input/keys.h"
+#include "platform/text.h"
 #include "system/machine/shell.h"
 
 #include <algorithm>
@@ -189,6 +190,22 @@ void CControlTextEdition::EnsureCursorVisible(bool centre)
 
 // Editing.
 
+// Numbers are typed as people write them: with a comma, in digits of their own, in wide forms.
+static char32_t ToNumberCharacter(char32_t c)
+{
+    constexpr char32_t kWide = U'\uFF01' - U'!';
+    if (c >= U'\uFF01' && c <= U'\uFF5E') c -= kWide;
+    // Arabic, Persian, Devanagari, Bengali, Gujarati, Tamil, Telugu, Thai
+    for (const char32_t zero : { 0x0660, 0x06F0, 0x0966, 0x09E6, 0x0AE6, 0x0BE6, 0x0C66, 0x0E50 })
+        if (c >= zero && c <= zero + 9) return U'0' + c - zero;
+    constexpr std::pair<char32_t, char32_t> kSigns[] = {
+        { U',', U'.' }, { U'\u066B', U'.' }, { U'\u3002', U'.' }, { U'\u2212', U'-' }, { U'\u066A', U'%' },
+    };
+    for (const auto& [typed, meant] : kSigns)
+        if (c == typed) return meant;
+    return c;
+}
+
 bool CControlTextEdition::IsAllowed(char32_t c) const
 {
     if (c < 9 || (c > 10 && c < 32) || c == 127 || c == 145 || (c == U'\n' && m_Params.MaxLines < 0)) return false;
@@ -222,6 +239,7 @@ void CControlTextEdition::Insert(std::u32string_view text)
     std::u32string fitting;
     for (char32_t c : text) {
         if (room == 0) break;
+        if (!m_Params.AllowedCharacters.empty()) c = ToNumberCharacter(c);
         if (!IsAllowed(c) || (c == U'\n' && lines == 0)) continue;
         fitting += c;
         --room;
@@ -328,11 +346,6 @@ void CControlTextEdition::Redo()
 
 // Searching.
 
-static char32_t ToLower(char32_t c)
-{
-    return c < 128 ? (c >= U'A' && c <= U'Z' ? c + 32 : c) : c < 0x10000 ? char32_t(std::towlower(wint_t(c))) : c;
-}
-
 bool CControlTextEdition::FindText(std::u16string_view text, bool backwards, bool ignoreCase)
 {
     std::u32string pattern = ToCharacters(text);
@@ -347,7 +360,9 @@ bool CControlTextEdition::Find(std::u32string pattern, bool backwards, bool igno
     const u32 length = u32(m_LastSearch.size());
     if (length == 0) return true;
     if (length > GetLast()) return false;
-    const auto isEqual = [=](char32_t a, char32_t b) { return a == b || (ignoreCase && ToLower(a) == ToLower(b)); };
+    const auto isEqual = [=](char32_t a, char32_t b) {
+        return a == b || (ignoreCase && a < 0x10000 && b < 0x10000 && FoldCase(char16_t(a)) == FoldCase(char16_t(b)));
+    };
     const u32 count = GetLast() - length + 1, present = GetSelectionStart();
     for (u32 i = 1; i <= count; ++i) {
         const u32 start =
@@ -449,6 +464,7 @@ bool CControlTextEdition::OnTextChar(u32 code, SHeld held, bool* isRefused)
         if (!high) return true;
         character = 0x10000 + ((high & 0x3FF) << 10) + (code & 0x3FF);
     }
+    if (!m_Params.AllowedCharacters.empty()) character = ToNumberCharacter(character);
     if (!IsAllowed(character)) return true; // the selection stays
     BeginEdit(false, character == U' ');
     Insert({ &character, 1 });

@@ -34,7 +34,7 @@ public:
     enum class EWrap { None, AtBlanks, Anywhere };
     static constexpr u32 kNoLimit = 0xFFFFFFFF;
     struct SParams {
-        std::string_view AllowedCharacters = {}; // empty: all
+        std::string_view AllowedCharacters = {}; // of a number, in whatever form they are typed; empty: all
         bool IsAscii = false;
         u32 MaxLength = kNoLimit;
         s32 MaxLines = -1; // line feeds; 0: any number, -1: a single line

@@ -115,6 +115,16 @@ TEST(TextEdition, FindsAllPlaces)
     }
 }
 
+TEST(TextEdition, FindsLettersOfAllLanguages)
+{
+    SEditor editor;
+    editor.SetText(u"Ёлка, Étoile");
+    for (const char16_t* text : { u"ёлка", u"étoile" }) {
+        EXPECT_TRUE(editor.FindText(text, false, true)) << ToUtf8(text);
+        EXPECT_FALSE(editor.FindText(text, false, false));
+    }
+}
+
 TEST(TextEdition, TakesWhatFits)
 {
     SetClipboardText(u"3\r\n4");

@@ -186,8 +186,25 @@ void CControlUrlLinks::OnAction()
     CControlBase::OnAction();
 }
 
+// Whoever shows its address shall not go on.
+void CControlUrlLinks::LeaveLink()
+{
+    const bool hadLink = CurFocusedLink != kNoLink;
+    SetFocusedLink(kNoLink);
+    if (hadLink && s_UrlLinkHoverHook) s_UrlLinkHoverHook({});
+}
+
 void CControlUrlLinks::Clean()
 {
-    SetFocusedLink(kNoLink);
+    const auto held = Hold(this);
+    LeaveLink();
     CControlBase::Clean();
+}
+
+bool CControlUrlLinks::UpdateVisibility(bool force)
+{
+    const auto held = Hold(this);
+    const bool hasChanged = CControlBase::UpdateVisibility(force);
+    if (IsHidden()) LeaveLink();
+    return hasChanged;
 }

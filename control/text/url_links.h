@@ -40,6 +40,7 @@ class CControlUrlLinks : public CControlBase, public SControlLinksOwner {
     void UpdateHover() override;
     void OnAction() override;
     void Clean() override;
+    bool UpdateVisibility(bool force) override;
     GmBoxAligned ComputeBox(bool) override { return {}; }
 
     static inline std::function<void(const SUrlLinkInfo&)> s_UrlLinkHoverHook, s_UrlLinkOpenHook;
@@ -49,6 +50,7 @@ private:
     u32 FindLinkUnderPointer();
     SUrlLinkInfo GetLinkInfo(u32 index);
     void SetFocusedLink(u32 index);
+    void LeaveLink();
 
     CUrlLinks m_Links;
     u32 CurFocusedLink = kNoLink;

@@ -86,6 +86,21 @@ TEST_F(UrlLinks, FollowThePointer)
     EXPECT_FALSE(Links->OpenSelectedLink());
 }
 
+// Nobody follows them any more: their address is not shown either.
+TEST_F(UrlLinks, AreLeftWithTheirPage)
+{
+    const std::function<void()> cases[] = { [this] { Page->SetIsVisible(false); }, [this] { Links->Clean(); },
+                                            [this] { Root->RemoveControl(*Page); } };
+    for (const auto& leave : cases) {
+        PointAt(First.Get(), 0.25f, 0.05f);
+        EXPECT_EQ(Hovered.back(), u"http://host/page/x");
+        leave();
+        EXPECT_EQ(Hovered.back(), u"");
+        Page->SetIsVisible(true);
+        for (int i = 0; i < 3; ++i) Frame();
+    }
+}
+
 TEST_F(UrlLinks, MarkWhereTheyAre)
 {
     const auto shownState = [](const CControlLabel& label) {

@@ -69,6 +69,7 @@ class CGameDrovalinkPage : public CMwNod {
     void AppendScriptText(std::string_view text);
     void ReadLibrary(const TiXmlElement& element); // for its script, whatever lies on this disk
     void AddEvent(EDrovalinkEvent type, CGameDrovalinkControl* element, u32 key = 0);
+    void FollowPointer();                   // tells of the element that it lies on now
     bool OpenScriptLink(SUrlLinkInfo link); // false: the player has to do something first
     // Whatever covers the game, opens something, costs money or speaks to others asks here. True once after a click or
     // a key in this page, and for pages of the program.
@@ -103,6 +104,7 @@ private:
     void CompileScript();
     void ScriptStep(bool isVisible);
     void ReleaseScript();
+    CGameDrovalinkControl* FindListener(const CSceneMobil* pointed) const;
 
     CFastString Url;
     SGameDrovalinkPageParams m_Params;
@@ -138,6 +140,8 @@ private:
     CMwNodRef<CScriptTraitsPersistent> m_PersistentTraits; // of the player
     SScriptTraitsSet m_Traits;
     CFastBuffer<CMwNodRef<CGameDrovalinkScriptEvent>> m_Events;
+    CMwNodLink<CSceneMobil> m_PointedMobil;
+    CMwNodLink<CGameDrovalinkControl> m_Pointed;
     std::vector<SCustomEvent> m_CustomEvents;
     size_t m_CustomTextSize = 0; // of all of them
     static constexpr u32 kMaxLooks = 10'000'000;

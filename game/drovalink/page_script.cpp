@@ -1,3 +1,4 @@
+#include "control/container.h"
 #include "control/text/url_links.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "core/engine.h"
@@ -10,6 +11,8 @@
 #include "input/device.h"
 #include "input/port.h"
 #include "net/socket/address.h"
+#include "scene/engine.h"
+#include "scene/pocs/picker_manager.h"
 #include "script/engine.h"
 #include "system/engine.h"
 
@@ -161,6 +164,34 @@ void CGameDrovalinkPage::AddEvent(EDrovalinkEvent type, CGameDrovalinkControl* e
     m_HasUserAction |= !isPointer && !isForGame;
     if (m_Events.size() >= kMax) return Drop("events for its script");
     m_Events.emplace_back(new CGameDrovalinkScriptEvent(type, element, key));
+}
+
+// The nearest element around it.
+CGameDrovalinkControl* CGameDrovalinkPage::FindListener(const CSceneMobil* pointed) const
+{
+    if (!pointed || !pointed->IsKindOf(ClassIdOf<CControlBase>)) return nullptr;
+    for (auto* control = static_cast<const CControlBase*>(pointed); control; control = control->GetParent()) {
+        const auto found = std::ranges::find_if(Elements, [control](const CGameDrovalinkControl* element) {
+            return element && element->HearsPointer && element->Control.Get() == control;
+        });
+        if (found != Elements.end()) return *found;
+    }
+    return nullptr;
+}
+
+// Whoever has the focus. An element may also move below the pointer, or away from it.
+void CGameDrovalinkPage::FollowPointer()
+{
+    const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
+    CSceneMobil* const mobil = picker ? picker->GetHoveredMobil() : nullptr;
+    if (mobil == m_PointedMobil.Get() && (mobil || !m_Pointed)) return;
+    m_PointedMobil = mobil;
+    CGameDrovalinkControl* const pointed = FindListener(mobil);
+    CGameDrovalinkControl* const former = m_Pointed.Get();
+    if (pointed == former) return;
+    if (former && former->GetPage()) AddEvent(EDrovalinkEvent::MouseOut, former);
+    m_Pointed = pointed;
+    if (pointed) AddEvent(EDrovalinkEvent::MouseOver, pointed);
 }
 
 bool CGameDrovalinkPage::TakeUserAction()

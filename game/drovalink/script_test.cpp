@@ -55,6 +55,30 @@ TEST_F(PageScripts, HearWhatHappensInOrder)
     EXPECT_EQ(Out(), "Type::MouseClick:a Type::MouseClick:b Type::EntrySubmit:c Type::KeyPress:" + escape + " ");
 }
 
+// Whoever has the focus, and also when the element is what moves.
+TEST_F(PageScripts, HearWhereThePointerIs)
+{
+    Run("foreach (Event, PendingEvents) Say(\"\" ^ Event.Type ^ \":\" ^ Event.ControlId ^ \" \");",
+        "<quad id='a' scriptevents='1' sizen='9 9'/><quad id='b' scriptevents='1' sizen='9 9' posn='20 0'/>");
+    for (int i = 0; i < 3; ++i) Update();
+    const auto seeBelow = [this](CControlBase* control, bool hasMoved) {
+        CScenePickerManager& picker = *CSceneEngine::FindPickerManager();
+        picker.Picker->Result.Corpus = control ? control->Item->GetCorpora()[0] : nullptr;
+        picker.Picker->Result.Tree = control ? control->GetDisplayTree() : nullptr;
+        picker.SetInput({}, true, hasMoved);
+        picker.ProcessHover();
+        Update();
+    };
+    CControlBase &a = *Find("a").Control, &b = *Find("b").Control;
+    seeBelow(&a, true);
+    FocusControl(b);
+    seeBelow(&a, true);
+    Click("a");
+    seeBelow(nullptr, false);
+    seeBelow(&b, false);
+    EXPECT_EQ(Out(), "Type::MouseOver:a Type::MouseClick:a Type::MouseOut:a Type::MouseOver:b ");
+}
+
 TEST_F(PageScripts, MayUnloadWhatWasClicked)
 {
     Run("foreach (Event, PendingEvents) { if (Event.Type == CYvEvent::Type::MouseClick) {"

@@ -35,6 +35,7 @@
 #include "net/master/account_rules.h"
 #include "system/config/config.h"
 #include "system/file_operations.h"
+#include "system/unseen_files.h"
 
 #include <algorithm>
 
@@ -139,7 +140,10 @@ static CGamePlayerProfile* FindProfileOfAccount(const CGameCtnApp& app, const CF
 static CGamePlayerProfile* FindNamedProfile(const CGameCtnApp& app)
 {
     const CFastString name = GetOption(app, "/profile"), login = GetOption(app, "/login");
-    if (!name.empty()) return FindPlayerProfile(app, name);
+    if (!name.empty()) {
+        CGamePlayerProfile* const known = FindProfileOfNickName(app, app.CommandLine.GetOptionText("/profile"));
+        return known ? known : FindPlayerProfile(app, name); // of a file
+    }
     if (!login.empty()) return FindProfileOfAccount(app, NormalizeLogin(login, true));
     const bool isRemembered = app.Config && (app.Game.IsServer || !app.Config->ProfileEnableMulti);
     CGamePlayerProfile* const last = isRemembered ? FindPlayerProfile(app, app.Config->ProfileName) : nullptr;
@@ -395,6 +399,7 @@ CMwRoutineOf<bool> SignInFromMenus(CGameCtnApp& app)
 // What goes wrong in a step ends that alone. Nobody comes to the menus without a profile.
 CMwRoutine RunStartUp(CGameCtnApp& app)
 {
+    s_LogsUnseenFiles = true;
     const auto run = [](CMwRoutine step) { return RunBranch(std::move(step), "The start goes on"); };
     bool isOnline = false;
     app.Flow->SetGameState(kStateStartUp);

@@ -1,6 +1,8 @@
 #include "game/application/input_routing.h"
+#include "game/dialogs/player/add_buddy.h"
 #include "game/menus/dialog_answers.h"
 #include "input/port.h"
+#include "scene/scene3d.h"
 #include "tests/game_menus.h"
 #include "tests/hands.h"
 
@@ -107,6 +109,82 @@ TEST_F(Hands, AStickThatWasPushedBeforeMovesNothing)
     show();
     push(1);
     EXPECT_EQ(GetFocused(), "Watch") << "a push is a push";
+}
+
+// Whoever works with keys or a pad alone always sees where he is, also after a field.
+TEST_F(Hands, AFieldKeepsTheFocusInItsRow)
+{
+    const CMwNodRef<CGameMenu> menu = Spread(NewMenu("A: Button First, Entry Middle, Button Next, Entry Last"));
+    const CMwNodRef<CScene3d> scene = new CScene3d; // as the platform's pages have it
+    scene->OnCreate();
+    for (const bool isInScene : { false, true }) {
+        SCOPED_TRACE(isInScene);
+        if (isInScene) menu->AttachHook = [&](CGameMenuFrame& frame) { scene->AddObject(frame); };
+        Game->ShowMenu(menu.Get(), false);
+        menu->GetFrames()[0]->SetIsVisible(true);
+        Frames(3);
+        const auto write = [&](const char* field, SDL_Scancode end) {
+            FocusControl(*FindControlByName(GetFrame(), field));
+            Hit(end), Frames(2);
+            return GetFocused();
+        };
+        EXPECT_EQ(write("Middle", SDL_SCANCODE_RETURN), "Next");
+        EXPECT_EQ(write("Last", SDL_SCANCODE_RETURN), "First");
+        EXPECT_EQ(write("Middle", SDL_SCANCODE_ESCAPE), "Middle");
+        EXPECT_FALSE(GetFrame()->HasCapturedFocus()) << "it is seen there, and takes no keys";
+        Hit(SDL_SCANCODE_UP), Frames(2);
+        EXPECT_EQ(GetFocused(), "First");
+        Hit(SDL_SCANCODE_DOWN), Frames(2);
+        EXPECT_TRUE(GetFrame()->HasCapturedFocus()) << "whoever comes again writes again";
+        Hit(SDL_SCANCODE_ESCAPE), Frames(2);
+        Hit(SDL_SCANCODE_RETURN), Frames(2);
+        EXPECT_TRUE(GetFrame()->HasCapturedFocus());
+        Hit(SDL_SCANCODE_ESCAPE), Frames(2);
+        Game->HideMenu(menu.Get(), false);
+        Frames(2);
+        menu->GetFrames()[0]->RemoveFromScene();
+    }
+}
+
+// By its login, typed and sent off by one hand alone.
+TEST_F(Hands, EachAloneAddsAFriend)
+{
+    Menus->Dialogs = Spread(NewMenu("FrameDialogAddBuddy: Entry EntryLogin, Button ButtonAdd, Button ButtonCancel"));
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        { "keys", [&] { Hit(SDL_SCANCODE_RETURN), Frames(2), Hit(SDL_SCANCODE_RETURN); } },
+        { "mouse", [&] { MoveTo("ButtonAdd"), Frames(3), Click(); } },
+    };
+    for (const auto& [hand, send] : cases) {
+        SCOPED_TRACE(hand);
+        CMwRoutine asking = DialogAddOrInviteBuddy(*Game, false);
+        asking.Resume();
+        Frames(3);
+        FocusControl(*FindControlByName(GetFrame(), "EntryLogin"));
+        Type("two"), Frames(2);
+        send();
+        Frames(3);
+        EXPECT_TRUE(asking.Resume()) << "the master server is asked";
+        EXPECT_NE(GetShown(Menus->Dialogs), "FrameDialogAddBuddy");
+        asking = {};
+        Game->BasicDialogs->EndDialogs();
+        Frames(2);
+    }
+}
+
+TEST_F(Hands, NamesOfTwoLettersAreNames)
+{
+    Menus->Dialogs = Spread(NewMenu("FrameDialogCreateProfile: Entry EntryNickname, Button ButtonOk"));
+    for (const auto& [name, isTaken] : { std::pair(u"李雷", true), { u"김", true }, { u"ab", false } }) {
+        const auto ask = [](CMwNodRef<CGameCtnApp> game, const char16_t* name) -> CMwRoutine {
+            co_await game->DialogCreateProfile(name);
+        };
+        CMwRoutine asking = ask(Game.Get(), name);
+        asking.Resume();
+        Frames(3);
+        MoveTo("ButtonOk"), Frames(3), Click(), Frames(2);
+        EXPECT_EQ(!asking.Resume(), isTaken) << ToUtf8(name);
+        Game->BasicDialogs->EndDialogs();
+    }
 }
 
 // At the first start the player gives his name. Keys and pads always show where they are.

@@ -362,6 +362,11 @@ CGameDialogs::CAnswer CGameDialogs::DoDialogOpen(const SFiles& files, const SFil
     return DoFileDialog(ListFiles(files), question, EFileMode::Open);
 }
 
+CGameDialogs::CAnswer CGameDialogs::DoDialogOpenFromList(const CFiles& files, const SFileQuestion& question)
+{
+    return DoFileDialog(files, question, EFileMode::Open);
+}
+
 CGameDialogs::CAnswer CGameDialogs::DoDialogSave(const SFiles& files, const SFileQuestion& question)
 {
     return DoFileDialog(ListFiles(files), question, EFileMode::Save);
@@ -378,7 +383,7 @@ CGameDialogs::CAnswer CGameDialogs::DoFileDialog(CFiles files, const SFileQuesti
     CGameMenuFrame* const frame = StartDialog("FrameDialogSaveAs", { .OnYes = question.OnValidate }, &answer);
     if (!frame) return answer;
     m_AllFiles = std::move(files);
-    m_AcceptsEmptyName = mode == EFileMode::ChooseFolder;
+    m_FileMode = mode;
     m_OnPick = question.OnPick;
     String = question.Name;
     DialogSaveAs_Path = question.Path;
@@ -406,7 +411,8 @@ CGameDialogs::CAnswer CGameDialogs::DoFileDialog(CFiles files, const SFileQuesti
 
 void CGameDialogs::ShowFolder()
 {
-    DialogSaveAs_Files = CGameFid::FilterFids(m_AllFiles, { .BasePath = DialogSaveAs_Path });
+    DialogSaveAs_Files = CGameFid::FilterFids(
+        m_AllFiles, { .BasePath = DialogSaveAs_Path, .DropsEmptyFolders = m_FileMode == EFileMode::Open });
     auto* const list = FindNamed<CControlListCard>(FindDialogFrame("FrameDialogSaveAs"), "ListCardFiles");
     if (!list) return;
     FillFileRows(*list, DialogSaveAs_Files, { *this, &CGameDialogs::OnPickFile });
@@ -441,7 +447,7 @@ void CGameDialogs::DialogSaveAs_HierarchyUp()
 
 void CGameDialogs::DialogSaveAs_OnValidate()
 {
-    if (String.size() < 2 && !m_AcceptsEmptyName) return;
+    if (String.size() < 2 && m_FileMode != EFileMode::ChooseFolder) return;
     m_ChosenName = String;
     ClearFiles();
     Answer(EDialogAnswer::Yes);

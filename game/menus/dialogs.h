@@ -78,6 +78,7 @@ class CGameDialogs : public CMwNod {
     };
     CAnswer DoDialogChooseFolder(const SFiles& files, const SFileQuestion& question);
     CAnswer DoDialogOpen(const SFiles& files, const SFileQuestion& question);
+    CAnswer DoDialogOpenFromList(const CFiles& files, const SFileQuestion& question);
     CAnswer DoDialogSave(const SFiles& files, const SFileQuestion& question);
     CAnswer DoDialogSaveFromList(const CFiles& files, const SFileQuestion& question);
     const CFastStringInt& GetChosenName() const { return m_ChosenName; } // empty after a cancel
@@ -147,7 +148,7 @@ private:
     std::shared_ptr<EDialogAnswer> m_Answer;
     u32 m_Mode = 0;
     std::vector<SWait> m_Waits; // others may cover them
-    bool m_AcceptsEmptyName = false;
+    EFileMode m_FileMode = EFileMode::Save;
     CFiles m_AllFiles;
     CMwNodCall<> m_OnPick;
     CFastStringInt m_ChosenName;

@@ -344,6 +344,28 @@ TEST_F(GameDialogs, WalkThroughTheFoldersOfBothDrives)
     EXPECT_EQ(Dialogs->GetChosenName(), u"");
 }
 
+// Nobody looks for a file where there is none; a new one may go anywhere.
+TEST_F(GameDialogs, OpenNoEmptyFolders)
+{
+    constexpr s32 kScripts = 22;
+    const CInstallation installation;
+    installation.Disk.Write("user/Scripts/Mine/Old/a.Script.txt");
+    for (const char* empty : { "user/Scripts/Mine/None", "user/Scripts/None" })
+        std::filesystem::create_directories(installation.Disk.Host / empty);
+    CreateUserFolders();
+    const auto* const list =
+        FindNamed<CControlListCard>(Dialogs->Dialogs->FindFrame(CMwId("FrameDialogSaveAs")), "ListCardFiles");
+    const auto count = [&](auto dialog, const char16_t* path) {
+        ((*Dialogs).*dialog)({ .Kind = kScripts }, { .Message = u"Which?", .Path = path });
+        return list->GetListCardCount();
+    };
+    for (const char16_t* path : { u"", u"Mine\\" }) {
+        EXPECT_EQ(count(&CGameDialogs::DoDialogOpen, path), 1u);
+        EXPECT_EQ(count(&CGameDialogs::DoDialogSave, path), 2u);
+        EXPECT_EQ(count(&CGameDialogs::DoDialogChooseFolder, path), 2u);
+    }
+}
+
 TEST_F(GameDialogs, BeginEachFolderWithItsFirstPage)
 {
     const CInstallation installation;

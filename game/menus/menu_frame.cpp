@@ -1,5 +1,6 @@
 #include "game/menus/menu_frame.h"
 
+#include "control/entry.h"
 #include "control/lookup.h"
 #include "control/style/style_sheet.h"
 #include "control/text/url_links.h"
@@ -70,9 +71,12 @@ void CGameMenuFrame::FindUrlLinks()
 
 static void FocusQuietly(CControlBase* control)
 {
-    if (!control || control->IsFocusCaptured) return; // it would take all keys
+    if (!control) return;
     CControlBase::s_MuteFocusSound = true;
-    FocusControl(*control);
+    if (control->IsKindOf(ClassIdOf<CControlEntry>))
+        static_cast<CControlEntry*>(control)->FocusAtRest(); // else it would take all keys
+    else if (!control->IsFocusCaptured)
+        FocusControl(*control);
     CControlBase::s_MuteFocusSound = false;
 }
 
@@ -83,12 +87,13 @@ void CGameMenuFrame::OnShow()
     FocusQuietly(FindNextFocusable(2));
 }
 
-// Keys and pads need one. What has gone may come again at its place, as the rows of a list do that is filled anew; else
-// the page begins again.
+// Keys and pads need one. What has gone may come again at its place, as the rows of a list do that is filled anew, and
+// all of a page that another scene takes; else the page begins again.
 void CGameMenuFrame::OnFocusGone()
 {
-    const CControlBase* const focused = GetDeepestFocused();
-    if (focused && focused != this) m_LostFocus = focused->GetLocation().Transl;
+    CControlBase* const focused = GetDeepestFocused();
+    GmIso4 place;
+    if (focused && focused != this && GetDescendantRelativeLocation(&place, *focused)) m_LostFocus = place.Transl;
 }
 
 void CGameMenuFrame::UpdateDirtyLayout()
@@ -98,9 +103,11 @@ void CGameMenuFrame::UpdateDirtyLayout()
     if (!place || !m_IsShown || HasFocus()) return;
     std::vector<CControlBase*> controls;
     CollectDescendantsOfClass(ClassIdOf<CControlBase>, controls);
-    const auto same = std::ranges::find_if(controls, [&](const CControlBase* control) {
+    const auto same = std::ranges::find_if(controls, [&](CControlBase* control) {
         constexpr float kNear = 0.001f;
-        return control->CanTakeFocus() && Length(control->GetLocation().Transl - *place) < kNear;
+        GmIso4 present;
+        return control->CanTakeFocus() && GetDescendantRelativeLocation(&present, *control) &&
+               Length(present.Transl - *place) < kNear;
     });
     FocusQuietly(same != controls.end() ? *same : FindNextFocusable(2));
 }
@@ -142,12 +149,15 @@ static u32 GetDirection(const SInputValue& event)
 bool CGameMenuFrame::OnInputEvent(const SInputValue& event)
 {
     const auto held = Hold(this);
-    // Who has typed a text goes on with what comes next.
-    const bool endsText = event.Value != 0 && event.Input == Input("_Return") && HasCapturedFocus();
-    const CControlBase* const typed = endsText ? GetDeepestFocused() : nullptr;
-    const CMwNodRef<CControlBase> next = endsText ? FindNextFocusable(2) : nullptr;
+    const bool isReturn = event.Input == Input("_Return"), isEscape = event.Input == Input("_Escape");
+    const bool endsText = event.Value != 0 && (isReturn || isEscape) && HasCapturedFocus();
+    const CMwNodRef<CControlBase> typed = endsText ? GetDeepestFocused() : nullptr;
     if (OpenPressedLink(event) || CControlFrame::OnInputEvent(event)) {
-        if (next && next.Get() != typed && m_IsShown && !HasFocus()) FocusControl(*next);
+        if (typed && m_IsShown && !HasFocus() && &typed->GetRoot() == this) {
+            FocusQuietly(typed.Get());
+            // Who has typed a text goes on with what comes next.
+            if (isReturn && FindNextFocusable(2) != typed) FocusNextInDirection(this, 2);
+        }
         return true;
     }
     if (!FocusNextInDirection(this, GetDirection(event))) return false;

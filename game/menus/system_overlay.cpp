@@ -291,6 +291,10 @@ bool CGameSystemOverlay::OnInputEvent(const SInputValue& event)
     if (root && isDebugging) return root->HandleActionOrUrlLink(event) || debugger->OnInputEvent(event), true;
     if (IsNewsShown() && news->OnInputEvent(event)) return true;
     if (root && (hasBar || IsNewsShown()) && root->HandleActionOrUrlLink(event)) return true;
+    // An arrow chooses something below, and Return means that from then on.
+    const bool isArrow = event.Input == Input("_Up") || event.Input == Input("_Down") ||
+                         event.Input == Input("_Left") || event.Input == Input("_Right");
+    if (root && isArrow && event.Value != 0 && !root->HasCapturedFocus()) Unfocus(root.Get());
     if (event.Value != 0 && AsClick(event).Input == Input("_MouseButLeft"))
         for (CControlBase* bar : { m_ToolBar.Get(), m_DrovaBar.Get(), browser ? browser->GetBarFrame() : nullptr })
             if (IsPointerOver(bar)) return true; // hidden ones have no place

@@ -136,6 +136,16 @@ TEST_F(SystemOverlay, OthersMayKeepTheBars)
     FindControlByName(Root.Get(), "ButtonEditPlugins")->OnAction(); // there is none
 }
 
+// On the start page the bar stays, and stations lie below it.
+TEST_F(SystemOverlay, WhoeverChoosesBelowTheBarsPressesThere)
+{
+    At(10000, { 0, 0.995f });
+    FocusControl(*FindControlByName(Root.Get(), "ButtonEditPlugins"));
+    EXPECT_TRUE(Bars->OnInputEvent({ Input("_Return"), 1 }));
+    EXPECT_FALSE(Bars->OnInputEvent({ Input("_Down"), 1 }));
+    EXPECT_FALSE(Bars->OnInputEvent({ Input("_Return"), 1 }));
+}
+
 TEST_F(SystemOverlay, TheDebuggerTakesAllInputThenTheBarsThenTheBrowser)
 {
     const auto newPanel = [this](const char* member) {

@@ -20,7 +20,7 @@ void ApplyPadSettings(const CGameCtnApp& app)
     port->RumbleIntensity = profile->GetGameSettings().RumbleIntensity;
     const CGameCtnChallenge* const map = app.GetChallenge();
     const auto* const known = profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->FindVehicle(
-        map ? map->VehicleIdentifier : SGameCtnIdentifier());
+        map ? map->GetEffectiveVehicle() : SGameCtnIdentifier());
     const auto vehicle = known ? *known : CGamePlayerProfileChunk_VehiclesSettings::SVehicle();
     port->SetAnalogResponse(vehicle.AnalogSensitivity, vehicle.AnalogDeadZone);
 }
@@ -31,6 +31,14 @@ static const SVehicleVis* FindDrivenVehicle(const CGamePlayground& playground)
     if (playground.GameTerminals.size() != 1) return nullptr;
     const CGamePlayer* const player = playground.GameTerminals[0]->ControlledPlayer.Get();
     return player && player->Mobil ? CSceneVehicle::FindVis(player->Mobil->SceneMobil.Get()) : nullptr;
+}
+
+bool IsPlayedWithVehicles(const CGamePlayground& playground)
+{
+    return std::ranges::any_of(playground.GameTerminals, [](const auto& screen) {
+        const CGamePlayer* const player = screen->ControlledPlayer.Get();
+        return player && player->Mobil && CSceneVehicle::FindVis(player->Mobil->SceneMobil.Get());
+    });
 }
 
 void ShakePads(const CGamePlayground& playground)

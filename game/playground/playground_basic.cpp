@@ -60,6 +60,8 @@ static void TellPlayersApart(const CGameCtnApp& app, const CInputPort& port, SIn
         }
 }
 
+bool CGamePlaygroundBasic::IsPlayedByMouse() const { return !IsPlayedWithVehicles(*this); }
+
 void CGamePlaygroundBasic::OnInputSettingsChanged()
 {
     DestroyActionMaps();
@@ -186,8 +188,8 @@ SInputActionMap* CGamePlaygroundBasic::CreateActionMap(CInputPort& port)
     return map;
 }
 
-// Who writes a line needs the keys that actions are bound to. With each change the port begins anew after the event that
-// brought it: the key that opens the chat does not write, and the one that ends the line does nothing else.
+// Who writes a line needs the keys that actions are bound to. With each change the port begins anew after the event
+// that brought it: the key that opens the chat does not write, and the one that ends the line does nothing else.
 bool CGamePlaygroundBasic::TakeKeys()
 {
     CInputPort* const port = App->InputPort.Get();

@@ -24,6 +24,7 @@ class CGamePlaygroundBasic : public CGamePlayground {
     CGamePlaygroundInterface* GetInterface() const override;
     CGamePlayerCameraSet* GetCameraSet() const override; // of the first screen
     bool OnInputEvent(const SInputValue& event) override;
+    bool IsPlayedByMouse() const override;
     void OnInputSettingsChanged() override;
     void RequestQuit() override { IsQuitRequested = true; }
     bool TakeQuitRequest() override { return std::exchange(IsQuitRequested, false); }

@@ -172,7 +172,8 @@ TEST_F(Playground, GameControllersFollowThePlayersSettings)
     Running.OnInputSettingsChanged();
     EXPECT_EQ(fall(), 0);
 
-    auto& vehicle = Profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->GetVehicle(Map->VehicleIdentifier);
+    EXPECT_FALSE(Running.IsPlayedByMouse());
+    auto& vehicle = Profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->GetVehicle(Map->GetEffectiveVehicle());
     constexpr s32 kMiddle = 32767, kBelowHalf = 16000;
     for (const float deadZone : { 0.5f, 0.f }) {
         vehicle.AnalogDeadZone = deadZone;

@@ -36,6 +36,8 @@ bool CInputPortDx8::Init(CInputWindow* window)
     sdl->SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
     sdl->SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1"); // the port itself knows when it is to listen
     sdl->SetHint(SDL_HINT_MOUSE_DOUBLE_CLICK_RADIUS, "4");        // in pixels: small things lie close to each other
+    sdl->SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1");             // the desktop shows what is being composed,
+    sdl->SetHint(SDL_HINT_IME_SHOW_UI, "1");                      // and which characters there are to choose from
     if (sdl->InitSubSystem(kSubSystems) != 0) {
         Report(sdl->GetError(), __LINE__);
         return false;

@@ -78,10 +78,17 @@ void CNetHttpClient::SetAcceptLanguage(std::string_view code)
 {
     m_Language.clear();
     if (code.size() < 2 || code.size() > 20) return;
+    // The game calls some languages by their country.
+    constexpr std::pair<std::string_view, std::string_view> kOwnCodes[] = { { "jp", "ja" },
+                                                                            { "cz", "cs" },
+                                                                            { "kr", "ko" } };
+    CFastString known(code);
+    for (const auto& [own, usual] : kOwnCodes)
+        if (EqualsNoCase(code.substr(0, 2), own)) known.replace(0, 2, usual);
     m_Language = "Accept-Language: ";
-    if (code.size() > 2) m_Language += CFastString(code) + ",";
+    if (code.size() > 2) m_Language += known + ",";
     std::ranges::replace(m_Language, '_', '-');
-    m_Language += code.substr(0, 2);
+    m_Language += known.substr(0, 2);
 }
 
 CNetHttpResult* CNetHttpClient::RequestGet(const CFastString& path, bool allowCache, bool allowRedirect,

@@ -231,6 +231,28 @@ TEST_F(NetHttp, RequestsHaveTheHeadersThatServersExpect)
         EXPECT_EQ(request.find(unwanted), request.npos) << unwanted;
 }
 
+TEST_F(NetHttp, KnowsLanguagesAndNamesAsTheWebDoes)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        { "jp", "ja\r\n" },
+        { "cz", "cs\r\n" },
+        { "kr", "ko\r\n" },
+        { "pt_BR", "pt-BR,pt\r\n" },
+    };
+    for (const auto& [code, header] : cases) {
+        CNetHttpClient client;
+        ASSERT_TRUE(client.Connect("müller.localhost", Web.Port));
+        client.SetAcceptLanguage(code);
+        const CMwNodRef<CNetHttpResult> result(client.RequestGet("/whole"));
+        client.WaitForRequests(10000);
+        EXPECT_EQ(result->Body, "0123456789") << result->HttpError;
+        const std::vector<std::string> requests = Web.TakeRequests();
+        ASSERT_EQ(requests.size(), 1u);
+        EXPECT_NE(requests[0].find(std::string("\r\nAccept-Language: ") + header), std::string::npos) << requests[0];
+        EXPECT_NE(requests[0].find("\r\nHost: xn--mller-kva.localhost"), std::string::npos) << requests[0];
+    }
+}
+
 TEST_F(NetHttp, HeadTellsTheDate)
 {
     CNetHttpClient client;

@@ -42,20 +42,40 @@ struct SWord {
     bool EndsLine = false;
 };
 
-// Takes it off the text. A style code stays whole, whatever the target of a link holds.
+bool IsAnyOf(char16_t c, std::u16string_view characters) { return characters.find(c) != characters.npos; }
+
+// Chinese and Japanese letters and signs: no blanks stand between their words.
+bool IsOfEastAsia(char16_t c)
+{
+    return (c >= 0x2E80 && c <= 0x312F) || (c >= 0x3190 && c <= 0x9FFF) || (c >= 0xF900 && c <= 0xFAFF) ||
+           (c >= 0xFF01 && c <= 0xFF9F);
+}
+
+// Whether a line may end between them.
+bool IsBreak(char16_t before, char16_t after)
+{
+    constexpr std::u16string_view kSeparators = u" !,-./:;?";
+    if (IsAnyOf(before, kSeparators)) return !IsAnyOf(after, kSeparators);
+    return (IsOfEastAsia(before) || IsOfEastAsia(after)) && before != 0 && !IsAnyOf(after, kSeparators) &&
+           !IsAnyOf(
+               after,
+               u"、。，．：；？！）］｝〕〉》」』】〗’”)]}%…‥・ーゝゞ々ぁぃぅぇぉっゃゅょゎァィゥェォッャュョヮヵヶ") &&
+           !IsAnyOf(before, u"（［｛〔〈《「『【〖‘“([{");
+}
+
+// Takes it off the text. A style code stays whole, whatever the target of a link holds. What is longer than any line
+// comes in parts.
 SWord TakeWord(std::u16string_view& text)
 {
-    const auto isSeparator = [](char16_t c) {
-        return std::u16string_view(u" !,-./:;?").find(c) != std::u16string_view::npos;
-    };
+    constexpr size_t kLongest = 500;
     SPlugFontTextState unused;
     SWord word;
-    while (!text.empty() && !word.EndsLine) {
+    while (!text.empty() && !word.EndsLine && word.Text.size() < kLongest) {
         std::u16string_view rest = text;
         const std::optional<char16_t> character = unused.TakeCharacter(rest);
         word.EndsLine = character == u'\n';
         if (character && !word.EndsLine) {
-            if (isSeparator(word.Last) && !isSeparator(*character)) break;
+            if (IsBreak(word.Last, *character)) break;
             word.Last = *character;
         }
         word.Text += text.substr(0, text.size() - rest.size() - word.EndsLine);
@@ -159,34 +179,56 @@ void CPlugTreeGenText::BuildSingleLine(CPlugTree& tree, CUrlLinks* links)
     tree.UpdateBBox();
 }
 
+// As much of a word as one line has room for, and the blanks behind it.
+size_t CPlugTreeGenText::GetFittingSize(std::u16string_view word, float room) const
+{
+    SPlugFontTextState unused;
+    size_t size = 0;
+    for (std::u16string_view rest = word; !rest.empty();) {
+        const std::optional<char16_t> character = unused.TakeCharacter(rest);
+        const size_t next = word.size() - rest.size();
+        const bool isSecondHalf = character && *character >> 10 == 0xDC00 >> 10;
+        if (size != 0 && character != u' ' && !isSecondHalf &&
+            Font->MeasureText(word.substr(0, next), { Height, RatioXY }) > room)
+            break;
+        size = next;
+    }
+    return size;
+}
+
 // With a limit, no more than so many.
 std::vector<CPlugTreeGenText::SRow> CPlugTreeGenText::BreakLines(u32 limit) const
 {
     const auto measure = [this](const CFastStringInt& text) { return Font->MeasureText(text, { Height, RatioXY }); };
     const bool hasLastLine = LastLineTakesRest && MaxLine != 0 && AlignVertical != EAlignVertical::Bottom;
     std::vector<SRow> lines;
-    bool isRest = false;
-    CFastStringInt line, last; // its last character, for the kerning
-    float lineWidth = 0;
-    SWord word;
     std::u16string_view rest = Text;
-    while ((!rest.empty() || !line.empty() || word.EndsLine) && (!limit || lines.size() < limit)) {
-        if (!word.EndsLine) word = TakeWord(rest);
-        const float width = line.empty() ? measure(word.Text) : measure(last + word.Text) - measure(last);
+    bool wraps = false; // the line before goes on
+    while (!rest.empty() && (!limit || lines.size() < limit)) {
         const bool takesRest = hasLastLine && lines.size() + 1 >= MaxLine;
-        const float room = ClipLength - (isRest && !word.Text.empty() ? GetIndent() : 0);
-        const bool wraps = ClipLength > 0 && lineWidth + width > room && !takesRest;
-        const auto endLine = [&] {
-            lines.push_back({ std::exchange(line, {}), isRest });
-            lineWidth = 0;
-            isRest = wraps;
-        };
-        if (wraps) endLine();
-        line += word.Text;
-        lineWidth += width;
-        if (word.Last) last = word.Last;
-        if (!wraps && (word.EndsLine || rest.empty())) endLine();
-        word = { .Text = {}, .EndsLine = wraps && word.EndsLine }; // the break is still to come
+        const float room = ClipLength - (wraps ? GetIndent() : 0);
+        SRow& row = lines.emplace_back(SRow{ {}, wraps });
+        CFastStringInt last; // its last character, for the kerning
+        float lineWidth = 0;
+        bool isFull = false;
+        for (SWord word; !rest.empty() && !word.EndsLine && !isFull;) {
+            std::u16string_view after = rest;
+            word = TakeWord(after);
+            const float width = last.empty() ? measure(word.Text) : measure(last + word.Text) - measure(last);
+            isFull = ClipLength > 0 && lineWidth + width > room && !takesRest;
+            if (isFull && !row.Text.empty()) break;
+            if (isFull) { // no line has room for the whole
+                const size_t size = GetFittingSize(word.Text, room);
+                isFull = size < word.Text.size();
+                if (isFull) after = rest.substr(size);
+                word.Text.resize(size);
+            }
+            row.Text += word.Text;
+            lineWidth += width;
+            if (word.Last) last = word.Last;
+            rest = after;
+        }
+        wraps = isFull;
     }
     return lines;
 }

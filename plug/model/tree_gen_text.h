@@ -46,6 +46,7 @@ private:
         CFastStringInt Text;
         bool IsRest = false; // of the line above
     };
+    size_t GetFittingSize(std::u16string_view word, float room) const;
     std::vector<SRow> BreakLines(u32 limit) const;
     void BuildLines(CPlugTree& tree, CUrlLinks* links);
     void PlaceLines(std::span<CPlugTree* const> lines) const;

@@ -17,7 +17,14 @@ class TreeGenText : public testing::Test {
 protected:
     TreeGenText()
     {
-        for (char16_t c = ' '; c <= 'z'; ++c) m_Font->Glyphs[c] = { 1, { 0, 0, 1, 1 }, { float(c), 0, float(c), 0 } };
+        const auto addGlyphs = [this](char16_t first, char16_t last) {
+            for (u32 c = first; c <= last; ++c)
+                m_Font->Glyphs[char16_t(c)] = { 1, { 0, 0, 1, 1 }, { float(c), 0, float(c), 0 } };
+        };
+        addGlyphs(u' ', u'z');
+        addGlyphs(u'\u3000', u'\u9FFF'); // of China and Japan
+        addGlyphs(u'\uAC00', u'\uD7A3'); // of Korea
+        addGlyphs(u'\uFF01', u'\uFF5E');
         m_Text->Font = m_Font.Get();
         m_Text->Height = m_Text->RatioXY = 1;
         m_Node->SetGenerator(m_Text.Get(), false);
@@ -31,7 +38,8 @@ protected:
         for (const auto& line : m_Node->GetChilds()) {
             for (const auto& glyphs : line->GetChilds()) {
                 const auto uvs = glyphs->Visual->FindVertexData<GmVec2>(TexCoordUsage(0));
-                for (u32 i = 0; i < glyphs->Visual->GetVertexCount(); i += 4) shown += char(uvs[i].x);
+                for (u32 i = 0; i < glyphs->Visual->GetVertexCount(); i += 4)
+                    shown += ToUtf8(CFastStringInt(1, char16_t(uvs[i].x)));
             }
             shown += '|';
         }
@@ -66,9 +74,11 @@ TEST_F(TreeGenText, WrapsAndLimitsLines)
         { u"abc, def", "abc, |def|", 2 },
         { u"a-b/c", "a-b/c|", 1 },
         { u"a\n\nb\n", "a||b|", 3 },
-        { u"abcdefgh i", "|abcdef|i|", 3 },
+        { u"abcdefgh i", "abcdef|gh i|", 2 },
+        { u"abcdef gh", "abcdef |gh|", 2 },
+        { u"ab $l[x.y/z]cdefghij$l", "ab |cdefgh|ij|", 3 },
         { u"abc defg\nh", "abc |defg|h|", 3 },
-        { u"a bcdefgh\ni", "a |bcdefg||i|", 4 },
+        { u"a bcdefgh\ni", "a |bcdefg|h|i|", 4 },
         { u"a $l[x.y/z]bc$l d", "a bc d|", 1 },
         { kFive, "aaa |bbb |", 5, 2 },
         { kFive, "ddd |eee|", 5, 2, Bottom },
@@ -96,6 +106,23 @@ TEST_F(TreeGenText, WrapsAndLimitsLines)
     m_Text->Font = nullptr;
     EXPECT_EQ(Lines(), "");
     EXPECT_EQ(m_Text->GetLineCount(), 0u);
+}
+
+// Their sentences have no blanks. Punctuation stays with its letter.
+TEST_F(TreeGenText, WrapsChineseAndJapanese)
+{
+    m_Text->ClipLength = 6;
+    m_Text->MaxLine = 0;
+    const std::pair<const char16_t*, const char*> cases[] = {
+        { u"我们今天一起去吃饭，好吗？", "我们今天一起|去吃饭，好|吗？|" },
+        { u"他们都说「好」。", "他们都说|「好」。|" },
+        { u"ab漢字abcdef", "ab漢字|abcdef|" },
+        { u"가나 다라마바사", "가나 |다라마바사|" },
+    };
+    for (const auto& [text, lines] : cases) {
+        m_Text->Text = text;
+        EXPECT_EQ(Lines(), lines);
+    }
 }
 
 TEST_F(TreeGenText, AlignsWhereverTheNodeStands)

@@ -31,13 +31,30 @@ void CScenePickerManager::SetInput(GmVec2 position, bool isEnabled, bool hasMove
     pick.Tree = nullptr;
 }
 
+static CSceneMobil* FindMobil(const CHmsPicker::SResult& pick)
+{
+    const CHmsCorpus* const corpus = pick.Corpus.Get();
+    return corpus && corpus->Item && pick.Tree ? corpus->Item->SceneMobil : nullptr;
+}
+
+void CScenePickerManager::TellFormer()
+{
+    const CMwNodRef<CSceneMobil> former = m_Former.Get();
+    const bool isBack = former && FindMobil(Picker->Result) == former.Get();
+    if (!former || !(m_HasMoved || isBack)) return;
+    m_Former = nullptr;
+    if (!isBack) former->OnPickLeave({ .Pick = Picker->Result, .Sector = {}, .Extras = m_Extras, .HasMoved = true });
+}
+
 void CScenePickerManager::ProcessHover()
 {
+    TellFormer();
     const CHmsPicker::SResult& pick = Picker->Result;
     const CHmsCorpus* const corpus = pick.Corpus.Get();
-    const CMwNodRef<CSceneMobil> mobil = corpus && corpus->Item && pick.Tree ? corpus->Item->SceneMobil : nullptr;
+    const CMwNodRef<CSceneMobil> mobil = FindMobil(pick);
     const bool stays = mobil && m_Mobil.Get() == mobil.Get();
     if (!stays) {
+        if (!m_HasMoved && m_Mobil) m_Former = m_Mobil.Get();
         EndHover(m_Mobil.Get(), m_HasMoved);
         if (!mobil || pick.Corpus.Get() != corpus || !pick.Tree) return; // the one that was left may have ended it
         m_Mobil.SetNod(mobil.Get());
@@ -51,6 +68,7 @@ void CScenePickerManager::ProcessHover()
 
 void CScenePickerManager::Reset(bool isSilent)
 {
+    if (!isSilent && m_Mobil) m_Former = m_Mobil.Get();
     EndHover(isSilent ? nullptr : m_Mobil.Get());
     Picker->Result.Corpus = nullptr;
     Picker->Result.Tree = nullptr;

@@ -31,9 +31,11 @@ class CScenePickerManager : public CMwNod {
 
 private:
     void OnMobilEnds(CMwNod* released);
+    void TellFormer();
     void EndHover(CSceneMobil* mobil, bool hasMoved = false);
 
     CMwNodWatch<CSceneMobil> m_Mobil; // whose trees may be drawn anew meanwhile
+    CMwNodLink<CSceneMobil> m_Former; // that was left without a move: it hears of the next one
     SScenePickInfo m_Info;            // of the last event
     std::array<u32, 3> m_Extras = {};
     bool m_HasMoved = false;

@@ -71,6 +71,20 @@ TEST_F(ScenePicker, SaysWhetherThePointerHasMoved)
     EXPECT_EQ(Frame(nullptr, 0, false), "-b?");
 }
 
+// A dialog has covered it, or it has moved away: it hears of the next move, unless the pointer is back by then.
+TEST_F(ScenePicker, TellsOfTheMoveAwayFromWhatIsGone)
+{
+    Frame(A.Get());
+    EXPECT_EQ(Frame(nullptr, 0, false), "-a?");
+    EXPECT_EQ(Frame(nullptr, 0, false), "");
+    EXPECT_EQ(Frame(B.Get()), "-a+b");
+    EXPECT_EQ(Frame(nullptr, 0, false), "-b?");
+    EXPECT_EQ(Frame(B.Get(), 0, false), "+b?");
+    EXPECT_EQ(Frame(B.Get()), "b");
+    Manager->Reset(false);
+    EXPECT_EQ(Frame(nullptr), "-b");
+}
+
 TEST_F(ScenePicker, LeavesWhatEnds)
 {
     Frame(A.Get());

@@ -22,6 +22,7 @@
 #include "game/profile/profile.h"
 #include "game/scores/league_manager.h"
 #include "game/user_folders.h"
+#include "net/master/account_rules.h"
 #include "platform/environment.h"
 #include "platform/files.h"
 #include "platform/text.h"
@@ -203,15 +204,16 @@ CGamePlayerProfile* FindPlayerProfile(const CGameCtnApp& app, std::string_view n
     return found == app.PlayerProfiles.end() ? nullptr : found->Get();
 }
 
-// Files have the letters of a nickname only. Nothing is left of "***".
+// Else the one whose file has its letters. Nothing is left of "***", and of a long name only the beginning, which
+// others may share.
 CGamePlayerProfile* FindProfileOfNickName(const CGameCtnApp& app, const CFastStringInt& nickName)
 {
-    const CFastString name = MakeLoginFromName(nickName);
-    if (!name.empty()) return FindPlayerProfile(app, name);
     const auto found = std::ranges::find_if(app.PlayerProfiles, [&](const FProfile& profile) {
         return profile->EnsureAccountSettings().NickName == nickName;
     });
-    return found == app.PlayerProfiles.end() ? nullptr : found->Get();
+    if (found != app.PlayerProfiles.end()) return found->Get();
+    const CFastString name = MakeLoginFromName(nickName);
+    return name.empty() || name.size() >= GetLongestLogin(true) ? nullptr : FindPlayerProfile(app, name);
 }
 
 std::vector<CFastString> ListUnreadableProfiles(const CGameCtnApp& app)

@@ -117,6 +117,21 @@ TEST_F(Profiles, OfTheCommandLineAreMadeOnce)
     }
 }
 
+// What is made of a name has no room for a long one.
+TEST_F(Profiles, AreFoundByTheirNamesInAllLanguages)
+{
+    for (const char16_t* name : { u"Александр", u"Søren", u"One Lee" }) Create(name);
+    const std::pair<const char16_t*, const char16_t*> cases[] = { { u"Александр", u"Александр" },
+                                                                  { u"Александра", u"" },
+                                                                  { u"Søren", u"Søren" },
+                                                                  { u"one lee", u"One Lee" },
+                                                                  { u"sc3b8ren", u"Søren" } };
+    for (const auto& [name, found] : cases) {
+        CGamePlayerProfile* const profile = FindProfileOfNickName(*App, name);
+        EXPECT_EQ(profile ? profile->AccountSettings->NickName : u"", found) << ToUtf8(name);
+    }
+}
+
 // Whoever nobody has asked for is a new player, also where the first one has taken the name of this machine's user.
 TEST_F(Profiles, AreNotTakenByTheNextPlayer)
 {

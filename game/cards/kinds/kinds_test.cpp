@@ -180,6 +180,28 @@ TEST_F(CardKinds, FindTheirControls)
     }
 }
 
+TEST_F(CardKinds, LettersHaveTheTimeOfTheirReader)
+{
+    const char* const former = getenv("TZ");
+    const std::string zone = former ? former : "";
+    setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);
+    tzset();
+    const std::pair<const char*, const char16_t*> cases[] = { { "20261227231000", u"28/12/2026 00:10" },
+                                                              { "20260727231000", u"28/07/2026 01:10" } };
+    for (const auto& [sent, shown] : cases) {
+        const CMwNodRef<CGameNetOnlineMessage> message = new CGameNetOnlineMessage;
+        ParsePackedTimeDigits(message->Date, sent);
+        const CMwNodRef<CGameControlCard> card =
+            NewCardOfClass(ClassIdOf<CGameControlCardMessage>, std::vector<CFastString>());
+        card->SetDisplayedNod(message.Get());
+        CFastStringInt text;
+        card->GetMemberText("StrSendDate", &text);
+        EXPECT_EQ(text, shown);
+    }
+    former ? setenv("TZ", zone.c_str(), 1) : unsetenv("TZ");
+    tzset();
+}
+
 TEST_F(CardKinds, ReadAsNothingWithoutAnObject)
 {
     const auto read = [&](u32 cardClass, const char* member) {

@@ -10,7 +10,7 @@ MW_CLASS_TABLE(CGameControlCardMessage) = {
     .Members = {
         WRITES(CFastString, StrSender, SenderLogin),
         WRITES(CFastString, StrReceiver, ReceiverLogin),
-        SHOWS_BY(StrSendDate, GetDateOf<&CGameNetOnlineMessage::Date>),
+        SHOWS_BY(StrSendDate, GetSendDate),
         WRITES(CFastStringInt, StrSubject, Subject),
         WRITES(CFastStringInt, StrMessage, Message),
         VALUE(u32, Donation, GET(GetDonation), SET(SetDonation)),
@@ -34,6 +34,15 @@ constexpr SGameCardChild CGameControlCardMessage::kChilds[] = {
 // clang-format on
 
 CGameControlCardMessage::CGameControlCardMessage() : CGameCardOf(kChilds) {}
+
+CFastString CGameControlCardMessage::GetSendDate() const
+{
+    if (!GetDisplayed()) return {};
+    SPackedDateTime date = GetDisplayed()->Date;
+    u64 time = 0;
+    if (PackedTimeToFileTime(date, &time)) PackedTimeFromFileTimeAsLocal(date, time);
+    return FormatPackedTimeDmyHm(date);
+}
 
 // What was typed belongs to the former message.
 void CGameControlCardMessage::SetDisplayedNod(CMwNod* nod)

@@ -26,6 +26,7 @@ private:
     {
         if (GetDisplayed()) GetDisplayed()->*Field = value;
     }
+    CFastString GetSendDate() const; // by the player's clock
     u32 GetDonation() const { return GetDisplayed() ? GetDisplayed()->Donation : m_Donation; }
     void SetDonation(u32 amount);
 

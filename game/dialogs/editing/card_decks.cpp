@@ -208,7 +208,7 @@ CGameMenuFrame* CCardDecks::ShowCards(const SGameCtnDeck& deck)
                      { { "ButtonAddToSquare", "DialogEditCardEventsDeck_OnAdd" },
                        { "ButtonRemoveFromSquare", "DialogEditCardEventsDeck_OnRemove" },
                        { "ButtonOk", "DialogEditCardEventsDeck_OnOk" },
-                       { "EntryId", "DialogEditCardEventsDeck_DeckIdName" } });
+                       { "EntryId", "DialogEditCardEventsDeck_DeckIdName", { .IsDisabled = true } } }); // see Rename
     m_Available.clear();
     m_Current.clear();
     const CGameCtnChallenge* const map = CurrentGame().Map.Get();

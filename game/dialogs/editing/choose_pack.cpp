@@ -14,28 +14,36 @@ MW_PART_TABLE(CPackDialog, MenusPart<CPackDialog>) = { 0x2C0, {
     ACTION(DialogChoosePackDesc_OnNextPage),
     ACTION(DialogChoosePackDesc_OnPrevPage),
     ACTION(DialogChoosePackDesc_DrawCurPage),
-    ACTION(DialogChoosePackDesc_OnAddItem),
+    ANSWER(DialogChoosePackDesc_OnAddItem, kAddItem),
 } };
 // clang-format on
+
+CGameMenuFrame* CPackDialog::SetUp(const SQuestion& question)
+{
+    m_Question = question;
+    m_Page = 0;
+    CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogGrid");
+    BindMenuControls(Menus, frame,
+                     { { "ButtonCancel", "Dialog_OnCancel" },
+                       { "ButtonPrev", "DialogChoosePackDesc_OnPrevPage" },
+                       { "ButtonNext", "DialogChoosePackDesc_OnNextPage" },
+                       { "ButtonAddItem", "DialogChoosePackDesc_OnAddItem", { .IsHidden = !question.Import } } });
+    SetControlText(FindControlByName(frame, "ButtonAddItem"), question.AddLabel);
+    SetControlText(FindControlByName(frame, "LabelTitle"), question.Title);
+    SetControlVisible(FindControlByName(frame, "LabelText"), false);
+    DialogChoosePackDesc_DrawCurPage();
+    return frame;
+}
 
 CMwRoutineOf<std::optional<u32>> CPackDialog::DialogChoosePackDesc(CMwNodRef<CGameCtnMenus> menus, SQuestion question)
 {
     if (question.Packs.empty() && !question.HasDefault) co_return std::nullopt;
-    auto& self = menus->Part<CPackDialog>();
-    self.m_Question = std::move(question);
-    self.m_Page = 0;
-    CGameMenuFrame* const frame = menus->FindDialog("FrameDialogGrid");
-    BindMenuControls(
-        *menus, frame,
-        { { "ButtonCancel", "Dialog_OnCancel" },
-          { "ButtonPrev", "DialogChoosePackDesc_OnPrevPage" },
-          { "ButtonNext", "DialogChoosePackDesc_OnNextPage" },
-          { "ButtonAddItem", "DialogChoosePackDesc_OnAddItem", { .IsHidden = !self.m_Question.Import } } });
-    SetControlText(FindControlByName(frame, "ButtonAddItem"), self.m_Question.AddLabel);
-    SetControlText(FindControlByName(frame, "LabelTitle"), self.m_Question.Title);
-    SetControlVisible(FindControlByName(frame, "LabelText"), false);
-    self.DialogChoosePackDesc_DrawCurPage();
-    const u32 answer = co_await WaitForAnswer(menus, menus->ShowDialog(frame));
+    u32 answer = kAddItem;
+    while (answer == kAddItem) {
+        answer = co_await WaitForAnswer(menus, menus->ShowDialog(menus->Part<CPackDialog>().SetUp(question)));
+        if (answer != kAddItem) break;
+        if (const std::optional<u32> added = co_await question.Import()) answer = kFirstChoice + 1 + *added;
+    }
     if (const CMwNodRef<CGameCtnApp> app = menus->App.Get()) app->UpdatePacksAvailabilityAndUse(true);
     if (answer < kFirstChoice) co_return std::nullopt;
     co_return answer - kFirstChoice - 1; // the first one is that of none
@@ -51,12 +59,6 @@ void CPackDialog::GoTo(u32 page)
 void CPackDialog::Choose(u32 pack)
 {
     if (pack == kDefault || pack < m_Question.Packs.size()) Menus.AnswerAndClose(kFirstChoice + 1 + pack);
-}
-
-void CPackDialog::DialogChoosePackDesc_OnAddItem()
-{
-    if (const std::optional<u32> added = m_Question.Import ? m_Question.Import() : std::nullopt)
-        Menus.AnswerAndClose(kFirstChoice + 1 + *added);
 }
 
 // Two columns of entries, each in the style of the legend.

@@ -16,21 +16,21 @@ class CPackDialog : public CGameMenusPart {
     struct SQuestion {
         std::vector<CMwNodRef<CSystemPackDesc>> Packs;
         CFastStringInt Title;
-        u32 Selected = kDefault;                         // at the moment
-        bool HasDefault = false;                         // an entry that stands for none
-        CFastStringInt DefaultName = {};                 // if it is not "Default"
-        CFastStringInt AddLabel = {};                    // given: he may also bring a new one
-        std::function<std::optional<u32>()> Import = {}; // which then gives its place
+        u32 Selected = kDefault;                                       // at the moment
+        bool HasDefault = false;                                       // an entry that stands for none
+        CFastStringInt DefaultName = {};                               // if it is not "Default"
+        CFastStringInt AddLabel = {};                                  // given: he may also bring a new one
+        std::function<CMwRoutineOf<std::optional<u32>>()> Import = {}; // which then gives its place
     };
     // Nothing when he cancels.
     static CMwRoutineOf<std::optional<u32>> DialogChoosePackDesc(CMwNodRef<CGameCtnMenus> menus, SQuestion question);
 
 private:
-    static constexpr u32 kFirstChoice = 0x10000, kPerPage = 8;
+    static constexpr u32 kAddItem = 0x1000, kFirstChoice = 0x10000, kPerPage = 8;
+    CGameMenuFrame* SetUp(const SQuestion& question);
     void DialogChoosePackDesc_OnNextPage() { GoTo(m_Page + 1); }
     void DialogChoosePackDesc_OnPrevPage() { GoTo(m_Page - 1); }
     void DialogChoosePackDesc_DrawCurPage();
-    void DialogChoosePackDesc_OnAddItem();
     void GoTo(u32 page);
     void Choose(u32 pack);
     u32 CountEntries() const { return u32(m_Question.Packs.size()) + m_Question.HasDefault; }

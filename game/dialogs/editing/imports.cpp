@@ -1,13 +1,13 @@
 #include "game/dialogs/editing/imports.h"
 
 #include "core/crypted_stream.h"
-#include "core/log.h"
 #include "core/text/format.h"
 #include "game/application/content/media.h"
 #include "game/application/ctn_app.h"
 #include "game/application/files.h"
 #include "game/application/maps/translated.h"
-#include "game/menus/dialogs.h"
+#include "game/files/game_fid.h"
+#include "game/menus/dialog_answers.h"
 #include "game/user_folders.h"
 #include "plug/file/block_compression.h"
 #include "plug/file/file_dds.h"
@@ -26,38 +26,45 @@ namespace {
 
 struct SImport {
     std::u16string_view Title;
-    SImportDialogs::SFileKind Files;
+    std::vector<std::string_view> Endings;
     s32 Folder;
     std::u16string_view Extension;
 };
-constexpr SImport kMusic = { u"Import music file", { u"music files (*.ogg)", u"*.ogg" }, kMusicsFolder, u".mux" };
-constexpr SImport kImage = {
-    u"Import image file", { u"image files", u"*.dds;*.tga;*.png;*.jpg" }, kAvatarsFolder, u".dds"
-};
+const SImport kMusic = { u"Import music file", { ".ogg" }, kMusicsFolder, u".mux" };
+const SImport kImage = { u"Import image file", { ".dds", ".tga", ".png", ".jpg" }, kAvatarsFolder, u".dds" };
 
-void Tell(std::u16string_view title, const CFastStringInt& text)
+CGameFid::List ListSources(const SImport& import)
 {
-    if (s_ImportDialogs.ShowMessage)
-        s_ImportDialogs.ShowMessage(Translated(title), text);
-    else
-        Log(ToUtf8(title) + ": " + ToUtf8(text));
+    UserFolders().Refresh(SSystemStdFolders::kRoots, true); // he has just put it there
+    CGameFid::List files = CGameFid::ListFids(SSystemStdFolders::kRoots, 0xFFFFFFFF);
+    std::erase_if(files, [&](const auto& file) {
+        return !file->IsFolder() && std::ranges::none_of(import.Endings, [&](std::string_view ending) {
+            return StringIntEndsWithNoCase(file->Name, ending);
+        });
+    });
+    return files;
 }
 
 struct SChosenFile {
     CFastStringInt Source;
     CMwNodRef<CSystemFid> Target; // in the folder of the user; he agrees to lose what is there
 };
-std::optional<SChosenFile> ChooseImportFile(const SImport& import)
+CMwRoutineOf<std::optional<SChosenFile>> ChooseImportFile(CMwNodRef<CGameDialogs> dialogs, const SImport& import)
 {
-    CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, import.Folder);
-    if (!s_ImportDialogs.OpenFile || !folder) return {};
-    const auto source = s_ImportDialogs.OpenFile(Translated(import.Title), import.Files);
-    if (!source) return {};
-    CFastStringInt name = PathGetFileName(*source);
+    constexpr auto kOfUser = SSystemStdFolders::kOfUser;
+    const CSystemFids* const root = UserFolders().GetFolder(kOfUser, SSystemStdFolders::kRoots);
+    CSystemFids* const folder = UserFolders().GetFolder(kOfUser, import.Folder);
+    if (!root || !folder) co_return std::nullopt;
+    const CFastStringInt rootPath = root->GetFullDirName();
+    const auto answer =
+        dialogs->DoDialogOpenFromList(ListSources(import), { .Message = Translated(import.Title) + u'\n' + rootPath });
+    if (co_await WaitForAnswer(dialogs, answer) != EDialogAnswer::Yes) co_return std::nullopt;
+    CFastStringInt name = dialogs->GetChosenName();
+    const CFastStringInt source = rootPath + dialogs->GetPath() + name;
     PathRemoveLastExtension(name);
-    CSystemFid* const target = folder->GetOrCreateFidByPath(name + CFastStringInt(import.Extension));
-    if (!target) return {};
-    if (!target->Exists()) return SChosenFile{ *source, target };
+    const CMwNodRef<CSystemFid> target = folder->GetOrCreateFidByPath(name + CFastStringInt(import.Extension));
+    if (!target) co_return std::nullopt;
+    if (!target->Exists()) co_return SChosenFile{ source, target };
     const bool isLocked = IsWriteProtected(*target);
     const CFastStringInt text = FormatArgs(
         Translated(isLocked
@@ -65,9 +72,9 @@ std::optional<SChosenFile> ChooseImportFile(const SImport& import)
                          u"be replaced."
                        : u"This data already exists as a game file :\n%1\nDo you want to replace it ?"),
         { target->FileName });
-    if (isLocked) return Tell(import.Title, text), std::nullopt;
-    if (!s_ImportDialogs.AskYesNo || !s_ImportDialogs.AskYesNo(Translated(import.Title), text)) return {};
-    return SChosenFile{ *source, target };
+    if (isLocked) co_await ShowMessage(dialogs, text);
+    if (isLocked || !co_await AskYesNo(dialogs, { .Message = text })) co_return std::nullopt;
+    co_return SChosenFile{ source, target };
 }
 
 // A music of the game is scrambled as the format wants it. The old file stays until the new one is complete.
@@ -133,40 +140,49 @@ CMwNodRef<CPlugFileDds> ConvertToAvatar(const CFastStringInt& path)
 
 } // namespace
 
-std::optional<u32> ImportMusicFile(CGameCtnApp& app)
+CMwRoutineOf<std::optional<u32>> ImportMusicFile(CGameCtnApp& app)
 {
-    const std::optional<SChosenFile> file = ChooseImportFile(kMusic);
-    if (!file) return {};
+    const std::optional<SChosenFile> file = co_await ChooseImportFile(app.BasicDialogs, kMusic);
+    if (!file) co_return std::nullopt;
     CFastStringInt error;
     const bool isWritten = ScrambleFile(file->Source, file->Target->GetFullFileName());
     if (isWritten) file->Target->UnlinkNod(); // whoever has the former content loaded keeps it
-    const bool isDone = isWritten && AddMusic(app, { .File = *file->Target, .IsAllowedTwice = true }, &error);
-    if (!isDone) return Tell(u"Music conversion", Translated(u"Failed to convert music")), std::nullopt;
+    if (!isWritten || !AddMusic(app, { .File = *file->Target, .IsAllowedTwice = true }, &error)) {
+        co_await ShowMessage(app.BasicDialogs, Translated(u"Failed to convert music"));
+        co_return std::nullopt;
+    }
     const auto& musics = app.MusicFids.Get();
     const auto found =
         std::ranges::find_if(musics, [&](const auto& each) { return each->GetFid() == file->Target.Get(); });
-    return found != musics.end() ? std::optional(u32(found - musics.begin())) : std::nullopt;
+    co_return found != musics.end() ? std::optional(u32(found - musics.begin())) : std::nullopt;
 }
 
-std::optional<CFastStringInt> ImportAvatarFile(CGameCtnApp& app)
+// What went wrong; empty: it is among the avatars.
+static CFastStringInt MakeAvatar(CGameCtnApp& app, const SChosenFile& file, CFastStringInt* name)
 {
-    const std::optional<SChosenFile> file = ChooseImportFile(kImage);
-    if (!file) return {};
-    const auto tell = [&](const CFastStringInt& text) {
-        app.BasicDialogs->DoMessage(text, u"OK");
-        return std::nullopt;
-    };
-    const CMwNodRef<CPlugFileDds> avatar = ConvertToAvatar(file->Source);
-    if (!avatar) return tell(Translated(u"|Import avatar|Invalid image file"));
-    const CFastStringInt path = file->Target->GetFullFileName();
+    const CMwNodRef<CPlugFileDds> avatar = ConvertToAvatar(file.Source);
+    if (!avatar) return Translated(u"|Import avatar|Invalid image file");
+    const CFastStringInt path = file.Target->GetFullFileName();
     CSystemFile target;
     const bool isWritten = CreateDirectoryRecursive(path) != ECreated::Failed &&
                            target.Open(path, CSystemFile::Replaces) && avatar->WriteToBuffer(target);
     if (!isWritten) target.GiveUp();
-    if (!target.Close() || !isWritten) return tell(Translated(u"Could not save the image!"));
-    file->Target->UnlinkNod();
+    if (!target.Close() || !isWritten) return Translated(u"Could not save the image!");
+    file.Target->UnlinkNod();
     CFastStringInt error;
     CSystemPackDesc* desc = nullptr;
-    if (AddAvatar(app, { .File = *file->Target, .IsAllowedTwice = true }, &error, &desc)) return desc->Name;
-    return tell(error);
+    if (!AddAvatar(app, { .File = *file.Target, .IsAllowedTwice = true }, &error, &desc)) return error;
+    *name = desc->Name;
+    return {};
+}
+
+CMwRoutineOf<std::optional<CFastStringInt>> ImportAvatarFile(CGameCtnApp& app)
+{
+    const std::optional<SChosenFile> file = co_await ChooseImportFile(app.BasicDialogs, kImage);
+    if (!file) co_return std::nullopt;
+    CFastStringInt name;
+    const CFastStringInt error = MakeAvatar(app, *file, &name);
+    if (!name.empty()) co_return name;
+    co_await ShowMessage(app.BasicDialogs, error);
+    co_return std::nullopt;
 }

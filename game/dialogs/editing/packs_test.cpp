@@ -1,4 +1,6 @@
 #include "control/button.h"
+#include "control/label.h"
+#include "control/lists/list_card.h"
 #include "core/crypted_stream.h"
 #include "game/dialogs/editing/choose_decal.h"
 #include "game/dialogs/editing/choose_pack.h"
@@ -24,6 +26,35 @@ struct ChoosePack : testing::Test, SGameMenus {
     {
         Menus->Dialogs = NewMenu("FrameDialogGrid: Button ButtonCancel, Button ButtonPrev, Button ButtonNext, Button "
                                  "ButtonAddItem, Label LabelCurPage, Frame GridContainer");
+        const CMwNodRef<CGameMenu> dialogs = NewMenu(R"(FrameMessage: Button ButtonOk, Label LabelMessage
+            FrameAskYesNo: Button ButtonYes, Button ButtonNo, Label LabelMessage
+            FrameDialogSaveAs: Button ButtonSave, Button ButtonCancel, Label LabelMessage, ListCard ListCardFiles)");
+        Game->BasicDialogs->Dialogs = dialogs;
+        const CMwNodRef<CControlFrame> row = CreateControl<CControlFrame>();
+        const CMwNodRef<CControlBase> button = row->CreateControlByTypeName("Button");
+        button->Id = CMwId("ButtonSelection");
+        row->AddControl(*button);
+        Files = FindNamed<CControlListCard>(dialogs->FindFrame(CMwId("FrameDialogSaveAs")), "ListCardFiles");
+        Files->CardsModels.emplace_back(row.Get());
+    }
+    // Chooses the file that is offered behind all folders, and gives these answers. Keeps the last text that was shown.
+    template <class T> std::optional<T> Import(CMwRoutineOf<std::optional<T>> import, std::vector<const char*> answers)
+    {
+        std::optional<T> result;
+        const auto wait = [](auto import, auto* result) -> CMwRoutine { *result = co_await std::move(import); };
+        CMwRoutine waiting = wait(std::move(import), &result);
+        waiting.Resume();
+        FindControlByName(Files->GetListCard(Files->GetListCardCount() - 1), "ButtonSelection")->OnAction();
+        answers.insert(answers.begin(), "ButtonSave");
+        for (const char* answer : answers) {
+            Press(Game->BasicDialogs->Dialogs, answer);
+            waiting.Resume();
+            Frame();
+            if (const CControlBase* label = Find(Game->BasicDialogs->Dialogs, "LabelMessage"))
+                Message = static_cast<const CControlLabel*>(label)->Label;
+        }
+        EXPECT_FALSE(waiting.Resume());
+        return result;
     }
     CMwRoutineOf<std::optional<u32>> Ask(u32 count, bool hasDefault)
     {
@@ -53,6 +84,9 @@ struct ChoosePack : testing::Test, SGameMenus {
         EXPECT_FALSE(wait(std::move(dialog), &answer).Resume());
         return answer;
     }
+
+    CControlListCard* Files = nullptr;
+    CFastStringInt Message;
 };
 
 } // namespace
@@ -84,18 +118,9 @@ TEST_F(ChoosePack, ShowsEightAtATime)
 TEST_F(ChoosePack, MusicIsImported)
 {
     const std::string song(10000, 's');
-    Disk.Write("home/My.Song.ogg", song);
-    bool mayReplace = false;
-    CFastStringInt question;
-    s_ImportDialogs = { .OpenFile = [&](const auto&, const auto&) { return Disk.Path + u"home\\My.Song.ogg"; },
-                        .ShowMessage = [&](const auto&, const CFastStringInt& text) { question = text; },
-                        .AskYesNo =
-                            [&](const auto&, const CFastStringInt& text) {
-                                question = text;
-                                return mayReplace;
-                            } };
-    EXPECT_EQ(ImportMusicFile(*Game), 0u);
-    EXPECT_EQ(question, u"");
+    Disk.Write("user/My.Song.ogg", song);
+    Disk.Write("user/Notes.txt", "");
+    EXPECT_EQ(Import(ImportMusicFile(*Game), {}), 0u);
     const std::string scrambled = Disk.Read("user/Media/Musics/My.Song.mux");
     CClassicBufferMemory file(std::vector<u8>(scrambled.begin(), scrambled.end()));
     CClassicBufferCrypted reader(CClassicBufferCrypted::Scrambled);
@@ -104,15 +129,12 @@ TEST_F(ChoosePack, MusicIsImported)
     EXPECT_EQ(reader.Read(read.data(), u32(read.size())), song.size());
     EXPECT_EQ(read, song);
 
-    EXPECT_EQ(ImportMusicFile(*Game), std::nullopt);
-    EXPECT_EQ(question, u"This data already exists as a game file :\nMy.Song.mux\nDo you want to replace it ?");
-    mayReplace = true;
-    std::filesystem::remove(Disk.Host / "home/My.Song.ogg");
-    EXPECT_EQ(ImportMusicFile(*Game), std::nullopt);
-    EXPECT_EQ(question, u"Failed to convert music");
+    Disk.Write("user/My.Song.ogg", "other");
+    EXPECT_EQ(Import(ImportMusicFile(*Game), { "ButtonNo" }), std::nullopt);
+    EXPECT_EQ(Message, u"This data already exists as a game file :\nMy.Song.mux\nDo you want to replace it ?");
     EXPECT_EQ(Disk.Read("user/Media/Musics/My.Song.mux"), scrambled);
-    s_ImportDialogs = {};
-    EXPECT_EQ(ImportMusicFile(*Game), std::nullopt) << "there is no desktop";
+    EXPECT_EQ(Import(ImportMusicFile(*Game), { "ButtonYes" }), 0u);
+    EXPECT_NE(Disk.Read("user/Media/Musics/My.Song.mux"), scrambled);
 }
 
 TEST_F(ChoosePack, AvatarsAreMadeSmall)
@@ -127,11 +149,9 @@ TEST_F(ChoosePack, AvatarsAreMadeSmall)
         const std::string name = std::to_string(width);
         CClassicBufferMemory file;
         ASSERT_TRUE(picture->WriteToBuffer(file));
-        Disk.Write("home/" + name + ".tga", { reinterpret_cast<const char*>(file.Bytes.data()), file.Bytes.size() });
-        s_ImportDialogs.OpenFile = [&](const auto&, const auto&) {
-            return Disk.Path + u"home\\" + Widen(name) + u".tga";
-        };
-        EXPECT_EQ(ImportAvatarFile(*Game), u"Skins\\Avatars\\" + Widen(name) + u".dds");
+        Disk.Write("user/" + name + ".tga", { reinterpret_cast<const char*>(file.Bytes.data()), file.Bytes.size() });
+        EXPECT_EQ(Import(ImportAvatarFile(*Game), {}), u"Skins\\Avatars\\" + Widen(name) + u".dds");
+        std::filesystem::remove(Disk.Host / "user" / (name + ".tga"));
         const std::string written = Disk.Read("user/Skins/Avatars/" + name + ".dds");
         CClassicBufferMemory dds(std::vector<u8>(written.begin(), written.end()));
         const CMwNodRef<CPlugFileDds> avatar = new CPlugFileDds;
@@ -141,11 +161,9 @@ TEST_F(ChoosePack, AvatarsAreMadeSmall)
         EXPECT_EQ(avatar->Layout().Format, EPlugImgFormat::Bc1Dxt1);
         if (width == 3000) EXPECT_EQ(avatar->Pixels().size(), 131072u);
     }
-    Disk.Write("home/a.png", "no codec");
-    s_ImportDialogs.OpenFile = [&](const auto&, const auto&) { return Disk.Path + u"home\\a.png"; };
-    EXPECT_EQ(ImportAvatarFile(*Game), std::nullopt);
-    EXPECT_EQ(TextOf(*Game->BasicDialogs->Dialogs->GetCurrentFrame(), "LabelMessage"), u"Invalid image file");
-    s_ImportDialogs = {};
+    Disk.Write("user/a.png", "no codec");
+    EXPECT_EQ(Import(ImportAvatarFile(*Game), { "ButtonOk" }), std::nullopt);
+    EXPECT_EQ(Message, u"Invalid image file");
 }
 
 // A block with two objects, the second of which has a set of decals.

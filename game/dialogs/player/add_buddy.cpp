@@ -54,7 +54,7 @@ private:
 
 // clang-format off
 MW_PART_TABLE(CBuddyDialog, MenusPart<CBuddyDialog>) = { 0x360, {
-    FIELD_THEN(DialogAddOrInviteBuddy_Login, UpdateButtons),
+    FIELD(DialogAddOrInviteBuddy_Login),
     FIELD(DialogAddOrInviteBuddy_EMail),
     NODE(DialogAddOrInviteBuddy_SelectedGroup, CGameLeague),
     VALUE(bool, DialogAddOrInviteBuddy_InviteToJoinAGroup, GET(GetInvitesToGroup), SET(ToggleGroup)),
@@ -99,10 +99,11 @@ void CBuddyDialog::UpdateGroupControls()
     UpdateButtons();
 }
 
+// Whether a login is missing, the button itself says: the field tells of what is typed only when it is left.
 void CBuddyDialog::UpdateButtons()
 {
     const bool hasGroup = DialogAddOrInviteBuddy_SelectedGroup || !InvitesToGroup;
-    SetControlReadOnly(FindControlByName(GetFrame(), "ButtonAdd"), DialogAddOrInviteBuddy_Login.empty() || !hasGroup);
+    SetControlReadOnly(FindControlByName(GetFrame(), "ButtonAdd"), !hasGroup);
 }
 
 void CBuddyDialog::DialogAddOrInviteBuddy_OnAdd()

@@ -17,7 +17,7 @@
 
 // clang-format off
 MW_PART_TABLE(CAvatarDialog, MenusPart<CAvatarDialog>) = { 0x310, {
-    ACTION(DialogChooseAvatar_OnAddAvatar),
+    ANSWER(DialogChooseAvatar_OnAddAvatar, kAdd),
     ANSWER(DialogChooseAvatar_OnCancel, kCancelled),
 } };
 // clang-format on
@@ -48,37 +48,39 @@ void CAvatarDialog::FillGrid(bool offersPacked)
 void CAvatarDialog::OnPick()
 {
     const CMwNod* const row = GetPicked(FindGrid());
-    if (row) Choose(static_cast<const CControlListItem*>(row)->StrInt2);
-}
-
-void CAvatarDialog::DialogChooseAvatar_OnAddAvatar()
-{
-    const CMwNodRef<CGameCtnApp> app = Menus.App.Get();
-    if (const auto name = app ? ImportAvatarFile(*app) : std::nullopt) Choose(*name);
-}
-
-void CAvatarDialog::Choose(const CFastStringInt& name)
-{
-    Menus.SelectedAvatarName = name;
+    if (!row) return;
+    Menus.SelectedAvatarName = static_cast<const CControlListItem*>(row)->StrInt2;
     Menus.Answer(kChosen);
+}
+
+CGameMenuFrame* CAvatarDialog::SetUp(const SQuestion& question)
+{
+    CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogChooseAvatar");
+    BindMenuControls(
+        Menus, frame,
+        { { "ButtonCancel", "DialogChooseAvatar_OnCancel" }, { "ButtonAddAvatar", "DialogChooseAvatar_OnAddAvatar" } });
+    SetControlVisible(FindControlByName(frame, "LabelWarning"), question.ShowsWarning);
+    FillGrid(question.OffersPacked);
+    return frame;
 }
 
 CMwRoutineOf<CFastStringInt> CAvatarDialog::ShowDialogChooseAvatar(CMwNodRef<CGameCtnMenus> menus, SQuestion question)
 {
     menus->SelectedAvatarName.clear();
-    if (!menus->App || menus->App->AvatarFids.Get().empty()) {
+    const CMwNodRef<CGameCtnApp> app = menus->App.Get();
+    if (!app || app->AvatarFids.Get().empty()) {
         co_await ShowMessage(menus->BasicDialogs, Translated(u"No avatar images available."));
         co_return {};
     }
-    const CMwNodRef<CGameMenuFrame> frame = menus->FindDialog("FrameDialogChooseAvatar");
-    BindMenuControls(
-        *menus, frame.Get(),
-        { { "ButtonCancel", "DialogChooseAvatar_OnCancel" }, { "ButtonAddAvatar", "DialogChooseAvatar_OnAddAvatar" } });
-    SetControlVisible(FindControlByName(frame.Get(), "LabelWarning"), question.ShowsWarning);
     auto& self = menus->Part<CAvatarDialog>();
-    self.FillGrid(question.OffersPacked);
-    const u32 answer = co_await WaitForAnswer(menus, menus->ShowDialog(frame.Get(), { .Unanswered = kCancelled }));
-    if (CGameControlGridCard* const grid = self.FindGrid()) grid->PopNodsToDisplay(CGameControlGrid::kUnknown, true);
+    u32 answer = kAdd;
+    while (answer == kAdd) {
+        answer = co_await WaitForAnswer(menus, menus->ShowDialog(self.SetUp(question), { .Unanswered = kCancelled }));
+        if (CGameControlGridCard* const grid = self.FindGrid())
+            grid->PopNodsToDisplay(CGameControlGrid::kUnknown, true);
+        if (answer == kAdd)
+            if (const std::optional<CFastStringInt> name = co_await ImportAvatarFile(*app)) co_return *name;
+    }
     if (answer != kChosen) menus->SelectedAvatarName.clear();
     co_return menus->SelectedAvatarName;
 }

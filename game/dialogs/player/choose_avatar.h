@@ -17,10 +17,9 @@ class CAvatarDialog : public CGameMenusPart {
     static CMwRoutineOf<CFastStringInt> ShowDialogChooseAvatar(CMwNodRef<CGameCtnMenus> menus, SQuestion question);
 
 private:
-    static constexpr u32 kChosen = 18, kCancelled = 19;
+    static constexpr u32 kChosen = 18, kCancelled = 19, kAdd = 20;
+    CGameMenuFrame* SetUp(const SQuestion& question);
     CGameControlGridCard* FindGrid() const;
     void FillGrid(bool offersPacked);
     void OnPick();
-    void Choose(const CFastStringInt& name);
-    void DialogChooseAvatar_OnAddAvatar();
 };

@@ -198,8 +198,7 @@ bool CGameDrovalinkControl::TakesEvents(const TiXmlElement& node) const
 void CGameDrovalinkControl::BindActivation(const TiXmlElement& node, EActivation kind)
 {
     if (kind == kElement && TakesEvents(node)) {
-        SetCommand(kCommandFocusGained, { *this, &Self::OnEvent<EDrovalinkEvent::MouseOver> });
-        SetCommand(kCommandFocusLost, { *this, &Self::OnEvent<EDrovalinkEvent::MouseOut> });
+        HearsPointer = true;
         SetCommand(kCommandAction, { *this, &Self::OnEvent<EDrovalinkEvent::MouseClick> });
     }
     kind == kOldIcon ? BindLink(node, kind) || BindAction(node) : BindAction(node) || BindLink(node, kind);
@@ -244,7 +243,9 @@ void CGameDrovalinkControl::BindSubmit(const TiXmlElement& node)
 
 template <EDrovalinkEvent Type> void CGameDrovalinkControl::OnEvent()
 {
-    if (m_Page) m_Page->AddEvent(Type, this);
+    if (!m_Page) return;
+    m_Page->FollowPointer(); // which came first
+    m_Page->AddEvent(Type, this);
 }
 
 void CGameDrovalinkControl::OnActionClick()

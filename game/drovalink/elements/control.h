@@ -35,6 +35,7 @@ class CGameDrovalinkControl : public CMwNod {
     CMwNodRef<CControlBase> Control;
     CFastString ControlId;
     CFastBuffer<CFastString> ControlClasses;
+    bool HearsPointer = false; // for the page's script
 
 protected:
     friend CGameDrovalinkFrame;

@@ -155,7 +155,7 @@ bool CGameCtnEditorCommonInterface::IsDialogShown() const { return m_Snapshot ||
 bool CGameCtnEditorCommonInterface::IsTyping() const
 {
     const CControlBase* const focused = m_Root ? m_Root->GetDeepestFocused() : nullptr;
-    return focused && focused->IsKindOf(ClassIdOf<CControlEntry>);
+    return focused && focused->IsKindOf(ClassIdOf<CControlEntry>) && focused->HasCapturedFocus();
 }
 
 // Articles.

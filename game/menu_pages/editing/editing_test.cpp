@@ -1,6 +1,7 @@
 #include "audio/port.h"
 #include "audio/sound.h"
 #include "control/button.h"
+#include "control/entry.h"
 #include "control/label.h"
 #include "control/lists/grid.h"
 #include "control/lists/list.h"
@@ -63,6 +64,22 @@ TEST_F(EditingDialogs, MedalsStayInTheirOrder)
     EXPECT_EQ(offer(50000, 40000, 60000), (std::array{ 50000u, 55000u, 60000u }));
     objectives.AuthorTime = CGameCtnChallengeParameters::kNone;
     EXPECT_EQ(offer(1, 2, 3), (std::array{ 50000u, 55000u, 60000u }));
+}
+
+TEST_F(EditingDialogs, MedalsOfARaceAreTakenByHundredths)
+{
+    Menus->Dialogs = NewMenu("FrameDialogEditorCreateObjectives: Entry EntryAuthor, Entry EntryGold, Button ButtonOk");
+    auto& objectives = *Map->ChallengeParameters;
+    objectives.MapType = u"Race";
+    objectives.AuthorTime = 43210;
+    objectives.GoldTime = 50000;
+    Menus->Part<CMapDialogs>().DialogCreateObjectives();
+    for (int i = 0; i < 3; ++i) Frame();
+    EXPECT_EQ(FindNamed<CControlEntry>(Menus->Dialogs->GetCurrentFrame(), "EntryAuthor")->String, u"0:43.21");
+    SetEntryText(FindNamed<CControlEntry>(Menus->Dialogs->GetCurrentFrame(), "EntryGold"), u"0:43.50", 0);
+    Unfocus(Menus->Dialogs->GetCurrentFocusedControl());
+    Press(Menus->Dialogs, "ButtonOk");
+    EXPECT_EQ(objectives.GoldTime, 43500u);
 }
 
 TEST_F(EditingDialogs, DifficultyAndPassword)

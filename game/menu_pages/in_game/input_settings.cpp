@@ -100,7 +100,7 @@ void CInputSettingsDialog::SetMouseAccelQuantity(float quantity)
 void CInputSettingsDialog::ReadProfile()
 {
     const CGameCtnChallenge* const map = CurrentGame().Map.Get();
-    m_Vehicle = map ? map->VehicleIdentifier : SGameCtnIdentifier();
+    m_Vehicle = map ? map->GetEffectiveVehicle() : SGameCtnIdentifier();
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     CGamePlayerProfileChunk_VehiclesSettings::SVehicle vehicle;
     if (profile) vehicle = profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->GetVehicle(m_Vehicle);

@@ -10,6 +10,7 @@
 #include "scene/scene2d.h"
 #include "scene/scene3d.h"
 #include "tests/game_menus.h"
+#include "tests/members.h"
 
 namespace {
 
@@ -249,6 +250,40 @@ TEST_F(StartPage, ANewSceneTakesThePageThatIsShown)
     const auto scene = CPlatformScene::Create(*Menus);
     EXPECT_EQ(page->Scene, scene->View.GetScene());
     EXPECT_EQ(scene->View.GetCurrentGroup()->Card, page);
+}
+
+// Each result of the menus ends the scene, and the next visit begins another one.
+TEST_F(StartPage, TheFocusGoesWithItsPageThroughAllScenes)
+{
+    CGameMenuFrame& page = *Menus->FindPage("FrameEditors");
+    for (const char* name : { "One", "Two", "Three" }) {
+        const CMwNodRef<CControlBase> button = page.CreateControlByTypeName("Button");
+        button->Id = CMwId(name);
+        button->SetSize({ 0.2f, 0.1f });
+        page.AddControl(*button, { 0, float(name[1]) / 200, 0 });
+    }
+    Menus->ShowPageFrame(&page), Play();
+    CControlBase& chosen = *FindControlByName(&page, "Two");
+    FocusControl(chosen);
+    Routine = {};
+    for (int visit = 0; visit < 2; ++visit) {
+        const auto scene = CPlatformScene::Create(*Menus);
+        EXPECT_EQ(page.Scene, scene->View.GetScene());
+        for (int i = 0; i < visit; ++i) Frame(), Frame();
+    }
+    Frame(), Frame();
+    EXPECT_TRUE(chosen.HasFocus());
+}
+
+// Whatever ends the editing puts a station down.
+TEST_F(StartPage, AStationStaysWhereTheKeysHaveMovedIt)
+{
+    GetScene().View.FocusGroup(GetScene().GetStations(), 1);
+    WriteMember(*Menus, "MenuDrovaSphere_IsEditingStations", true);
+    for (int i = 0; i < 2; ++i) Press(::Input("_Down"));
+    WriteMember(*Menus, "MenuDrovaSphere_IsEditingStations", false);
+    Play(8);
+    EXPECT_EQ(GetStationPlace(*Platform.Stations[1]).Y, 2);
 }
 
 TEST_F(StartPage, FollowsTheWordsOfPages)

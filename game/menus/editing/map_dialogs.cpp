@@ -83,7 +83,7 @@ CGameCtnMenus::CAnswer CMapDialogs::DialogCreateObjectives()
     if (isRace) SetControlText(FindControlByName(frame, "LabelObjectives"), u"Target Time");
     for (const char* name : { "EntryAuthor", "EntryGold", "EntrySilver", "EntryBronze" }) {
         auto* const entry = FindNamed<CControlEntry>(frame, name);
-        if (entry && isRace) entry->Type = EEntryType::TimeHhMmSs;
+        if (entry && isRace) entry->Type = EEntryType::TimeMmSsCc;
         RefreshControl(entry);
     }
     return Menus.ShowDialog(frame);

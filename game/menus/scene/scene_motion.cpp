@@ -26,6 +26,7 @@ void CGameMenuSceneDrovaSphere::Update(u32 nowMs, float seconds)
     // Who lets go of the key while a question is open tells nobody.
     if (m_EditsWhileHeld && m_InputPort && !m_InputPort->IsKeyDown(SInputKey("LCONTROL")))
         OnKey({ Input("_LControl"), 0 });
+    if (!IsEditing && m_DragOffset != GmVec2()) DropItem(*m_Current); // whatever has ended that
     UpdateScroll(seconds);
     m_Transition = ApproachSpring(m_Desc->SpeedChangeGroup, seconds, 1, m_Transition);
     UpdateCamera();

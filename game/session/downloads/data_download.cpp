@@ -149,6 +149,9 @@ bool CGameNetDataDownload::Install()
     if (isKnownByContent && !isHere) m_Source.Checksum = PackDesc->Checksum;
     IsSourceUnusable = m_Source.Checksum != SSha256() && m_Source.Checksum != checksum;
     if (IsSourceUnusable || !m_Incoming->Install()) return false;
+    // The player's clock may be wrong, and it is the server's date that the next check compares.
+    if (m_Transfer && m_Transfer->LastModified != 0)
+        SetFileLastWriteTime(m_Incoming->GetTarget().GetFullFileName(), m_Transfer->LastModified);
     if (!PackDesc) return true;
 
     CSystemPackDesc& desc = *PackDesc;

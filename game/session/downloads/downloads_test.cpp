@@ -2,6 +2,7 @@
 
 #include "net/master/errors.h"
 #include "system/file_operations.h"
+#include "system/packed_date_time.h"
 #include "system/packs/data.h"
 #include "tests/web_game.h"
 
@@ -190,6 +191,20 @@ TEST_F(GameDownloads, KeepAFileWhoseServerDoesNotAnswer)
     EXPECT_EQ(update(), "mine");
     SetFileLastWriteTime(file.GetFullFileName(), 1);
     EXPECT_EQ(update(), "rock");
+}
+
+// What the player's clock says counts for nothing.
+TEST_F(GameDownloads, HaveTheDateOfTheirServer)
+{
+    Server.Files["/rock"] = "rock"; // of 2012
+    CSystemFid& file = GetUserFile(u"Media\\Rock.zip");
+    const auto download = Downloads->CreateFileDataDownload(file, { GetUrl("/rock") }, {});
+    FramesUntil([&] { return download->IsFinished; });
+    ASSERT_EQ(Files.Disk.Read("user/Media/Rock.zip"), "rock");
+    u64 time = 0;
+    SPackedDateTime date;
+    ASSERT_TRUE(GetFileLastWriteTime(file.GetFullFileName(), &time) && PackedTimeFromFileTime(date, time));
+    EXPECT_EQ(date.Year, 2012u);
 }
 
 TEST_F(GameDownloads, BringPicturesOfPages)

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "system/file_operations.h"
+
+// A line for each file that the engine cannot tell from another, and for each that it cannot name.
+struct SUnseenFiles {
+    std::vector<CFastStringInt> Twins, Nameless;
+};
+SUnseenFiles DescribeUnseenFiles(std::u16string_view folder, const SFolderListing& listing,
+                                 std::u16string_view pattern = u"*");
+
+// The game has no other place to say it. Each line comes once, however often the folder is read.
+inline bool s_LogsUnseenFiles = false;
+void LogUnseenFiles(std::u16string_view folder, const SFolderListing& listing);
