@@ -119,8 +119,12 @@ void CGamePlaygroundBasic::AddCameras(CGameTerminal& screen)
     behind->Id = kCameraThirdPerson;
     const CMwNodRef<CGameControlCameraFree> free = new CGameControlCameraFree;
     free->Id = kCameraFree;
+    free->StartGently();
     free->Actions.Up = PlayAction("CameraUp");
     free->Actions.Down = PlayAction("CameraDown");
+    free->Actions.SpeedUp = Input("_NumpadAdd");
+    free->Actions.SpeedDown = Input("_NumpadSubstract");
+    free->Actions.Drag = Input("_LShift");
     CGamePlayerCameraSet& cameras = *screen.CameraSet;
     for (const auto& camera : { behind, CMwNodRef<CGameControlCamera>(free.Get()) }) {
         camera->GameScene = App->GameScene;
@@ -128,6 +132,7 @@ void CGamePlaygroundBasic::AddCameras(CGameTerminal& screen)
     }
     cameras.CamTypes = { 1, CGameTerminal::kFreeCamType };
     cameras.CamsMaster->DefaultCameraId = kCameraThirdPerson;
+    screen.SetCameraSet(&cameras); // which now has some
     cameras.SwitchTo(0, 0);
 }
 
@@ -186,8 +191,8 @@ SInputActionMap* CGamePlaygroundBasic::CreateActionMap(CInputPort& port)
     return map;
 }
 
-// Who writes a line needs the keys that actions are bound to. With each change the port begins anew after the event that
-// brought it: the key that opens the chat does not write, and the one that ends the line does nothing else.
+// Who writes a line needs the keys that actions are bound to. With each change the port begins anew after the event
+// that brought it: the key that opens the chat does not write, and the one that ends the line does nothing else.
 bool CGamePlaygroundBasic::TakeKeys()
 {
     CInputPort* const port = App->InputPort.Get();
@@ -217,7 +222,8 @@ void CGamePlaygroundBasic::ChooseCamera(const SInputDesc* own, const SInputValue
     for (u32 player = 0; player < GameTerminals.size(); ++player) {
         if (InputOfPlayer(player, event.Input) != own) continue;
         const CMwNodRef<CGameTerminal> screen = GameTerminals[player];
-        screen->OnInputEvent(IsSpectating(*screen) ? CGameTerminal::kWatching : CGameTerminal::kPlaying, event);
+        screen->OnInputEvent(GetTarget(*screen).IsWatched() ? CGameTerminal::kWatching : CGameTerminal::kPlaying,
+                             event);
         return;
     }
 }
