@@ -159,10 +159,12 @@ CAudioSound* CAudioPort::FindFreeOneShot(const CPlugSound& resource)
 {
     constexpr u32 kUsualLimit = 7, kManyIdle = 8;
     u32 count = 0, playing = 0;
+    const u32 now = GetTimeMs(), pause = u32(std::max(resource.DuplicatesIntervalMin, 0));
     CAudioSound* idle = nullptr;
     for (const CMwNodRef<CAudioSound>& sound : Sounds) {
         if (!sound->IsOneShot || sound->PlugSound.Get() != &resource) continue;
         ++count;
+        if (sound->IsPlaying() && now - sound->GetStartTime() < pause) return nullptr;
         if (sound->IsPlaying())
             ++playing;
         else

@@ -9,9 +9,11 @@
 #include "system/archive_nod.h"
 #include "tests/fixtures.h"
 #include "tests/installation.h"
+#include "tests/members.h"
 
 #include <gtest/gtest.h>
 
+#include <map>
 #include <random>
 
 namespace {
@@ -216,6 +218,80 @@ TEST_F(AudioPort, SourcesOfAScenePlayAndEnd)
     source = {};
     Port->AdvanceFixedTime(10);
     EXPECT_TRUE(Port->Sounds.empty()) << "a vehicle that is gone falls silent";
+}
+
+// A car that is followed is brought out; who follows nobody hears all so.
+TEST_F(AudioPort, BringsOutWhatTheEarIsFor)
+{
+    const CMwNodRef<CPlugAudioBalance> balance = new CPlugAudioBalance;
+    constexpr u32 kPlayer = CPlugAudioBalance::IndexOf(EAudioBalanceGroup::Player);
+    balance->Others[kPlayer].Volume = 0.25f;
+    Port->PushBalance(balance.Get());
+    const CMwNodRef<CHmsListener> ear = new CHmsListener;
+    Port->AddHmsListener(ear.Get());
+    CAudioSound* const sound = Port->CreateSound(Second.Get(), EAudioBalanceGroup::Player, 7);
+    for (const auto& [wanted, share] : { std::pair(CHmsSoundSource::kNone, 1.f), { 7, 1 }, { 8, 0.25f } }) {
+        ear->AudioGroupIdOfInterrest = wanted;
+        sound->Play();
+        Port->AdvanceFixedTime(10);
+        EXPECT_FLOAT_EQ(Member<float>(*Port, "CurSoundVolumeRms"), share * Second->Volume) << wanted;
+    }
+}
+
+// With the bounds that a new component has.
+TEST_F(AudioPort, TyresSquealAtAnySpeed)
+{
+    const CMwNodRef<CPlugSoundSurface> surface = new CPlugSoundSurface;
+    const CMwNodRef<CPlugFileSndGen> file = new CPlugFileSndGen;
+    WriteMember(*surface, "Skid[0]", file.Nod());
+    CAudioSoundSurface sound(*surface, *Port);
+    for (const float speed : { 1.f, 20.f, 250.f }) {
+        sound.Speed = speed;
+        for (const auto& [skid, gain] : { std::pair(0.25f, 0.f), { 1, 1 } }) {
+            sound.SkidIntensity = skid;
+            std::vector<SAudioTrack> tracks;
+            sound.GetTracks(&tracks);
+            EXPECT_FLOAT_EQ(tracks.at(1).Gain, gain) << speed;
+        }
+    }
+}
+
+TEST_F(AudioPort, EnginesRunAlsoInReverse)
+{
+    const CMwNodRef<CPlugSoundEngine> engine = new CPlugSoundEngine;
+    const CMwNodRef<CPlugSoundEngineComponent> component = new CPlugSoundEngineComponent;
+    engine->Components = { component };
+    CAudioSoundEngine sound(*engine, *Port);
+    CHmsSoundSource source;
+    source.RpmOrSpeed = -3000;
+    sound.TakeSourceValues(source);
+    EXPECT_EQ(sound.Rpm, 3000);
+    component->FadeInEndRpm = -1; // it has a loop for that
+    sound.TakeSourceValues(source);
+    EXPECT_EQ(sound.Rpm, -3000);
+}
+
+// Each time by a sound that is made anew.
+TEST_F(AudioPort, RecordingsFollowEachOther)
+{
+    for (const u32 count : { 2u, 3u }) {
+        const CMwNodRef<CPlugSoundMulti> multi = new CPlugSoundMulti;
+        MakeResource(1000, multi.Get());
+        for (u32 i = 1; i < count; ++i) multi->AdditionalSounds.emplace_back(new CPlugFileSndGen);
+        multi->OnArchiveRead();
+        std::map<const CPlugFileSnd*, u32> plays;
+        const CPlugFileSnd* last = nullptr;
+        for (u32 i = 0; i < 200; ++i) {
+            CAudioSoundMulti sound(*multi, *Port);
+            sound.OnStart();
+            std::vector<SAudioTrack> tracks;
+            sound.GetTracks(&tracks);
+            EXPECT_NE(tracks.at(0).File, last);
+            last = tracks[0].File;
+            ++plays[last];
+        }
+        EXPECT_EQ(plays.size(), count);
+    }
 }
 
 TEST_F(AudioPort, TheUpperOfTwoEqualBalancesGoesFirst)

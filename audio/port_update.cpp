@@ -37,6 +37,7 @@ void CAudioPort::UpdateSource(CHmsSoundSource& source)
         link->HmsSoundSource = &source;
         link->IsOfSource = true;
         link->TakeSourceValues(source);
+        link->Fade = {}; // it may have been about to end
         link->Play();
         source.IsBusy = true;
     };
@@ -47,10 +48,8 @@ void CAudioPort::UpdateSource(CHmsSoundSource& source)
     const bool stops = std::exchange(source.Stop, false);
     for (const CMwNodLink<CAudioSound>& sound : { source.AudioSoundMain, source.AudioSoundBacking }) {
         if (!sound) continue;
-        if (stops) {
-            sound->Stop();
-            continue;
-        }
+        if (stops) FadeOut(sound.Get(), sound->PlugSound->FadeStopDuration);
+        if (!sound->IsPlaying()) continue;
         sound->Position = source.Location.Transl;
         sound->Velocity = source.Vel;
         sound->Volume = source.Volume;
@@ -112,8 +111,8 @@ const SPlugAudioBalanceGroup* CAudioPort::FindBalance(const CAudioSound& sound) 
     const u32 index = CPlugAudioBalance::IndexOf(GroupOf(sound));
     if (!CurBalance || index >= CPlugAudioBalance::kGroupCount) return nullptr;
     const bool isFocused = std::ranges::any_of(HmsListeners, [&](const CMwNodLink<CHmsListener>& listener) {
-        return listener && listener->AudioGroupIdOfInterrest != CAudioSound::kNoGroup &&
-               listener->AudioGroupIdOfInterrest == sound.AudioGroupId;
+        const u32 wanted = listener ? listener->AudioGroupIdOfInterrest : 0;
+        return listener && (wanted == CHmsSoundSource::kNone || wanted == sound.AudioGroupId);
     });
     return isFocused ? &CurBalance->Focused[index] : &CurBalance->Others[index];
 }

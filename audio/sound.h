@@ -15,6 +15,7 @@ class CAudioSound : public CMwNod {
     void Play(float param = -1); // again: from the beginning, but not within a moment
     void Stop();
     bool IsPlaying() const { return m_StartTimeMs != 0; } // it was asked to
+    u32 GetStartTime() const { return m_StartTimeMs; }    // of the latest time; 0: never, or it was stopped
     bool IsActuallyPlaying() const { return IsPlaying() && Voice && Voice->IsActuallyPlaying(); }
     void SetPlayCursor(float seconds);
 

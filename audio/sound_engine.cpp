@@ -38,9 +38,12 @@ float CAudioSoundEngine::GetRpmNormalised() const
     return max == 0 ? 0 : Rpm / max;
 }
 
+// In reverse gear the revolutions come with a minus, for sounds that have loops of their own for that.
 void CAudioSoundEngine::TakeSourceValues(const CHmsSoundSource& source)
 {
-    Rpm = source.RpmOrSpeed;
+    const bool knowsReverse = PlugSound->IsKindOf(ClassIdOf<CPlugSoundEngine>) &&
+                              static_cast<const CPlugSoundEngine&>(*PlugSound).HasNegativeFadeIn();
+    Rpm = knowsReverse ? source.RpmOrSpeed : std::fabs(source.RpmOrSpeed);
     Accel = source.Accel;
     Alpha = source.Alpha;
     VehicleSpeed = Length(source.Vel);

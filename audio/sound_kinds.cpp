@@ -104,8 +104,9 @@ void CAudioSoundMood::GetTracks(std::vector<SAudioTrack>* tracks) const
 
 void CAudioSoundMulti::OnStart()
 {
-    const CPlugSoundMulti& multi = static_cast<const CPlugSoundMulti&>(*PlugSound);
-    m_Drawn = Variant == kAny ? multi.PickIndex(m_Drawn, Distance) : Variant;
+    CPlugSoundMulti& multi = static_cast<CPlugSoundMulti&>(*PlugSound);
+    m_Drawn = Variant == kAny ? multi.PickIndex(multi.LastPlayed, Distance) : Variant;
+    multi.LastPlayed = m_Drawn;
     m_Pitch = 1 + GmRandReal(-multi.PitchVarianceNeg, multi.PitchVariancePos);
     m_Gain = 1 - GmRandReal(0, multi.VolumeVariance);
 }
@@ -131,20 +132,28 @@ SAudioTrack TrackOfComponent(const CPlugSoundEngineComponent* component, float r
              c.MinPitch + (c.MaxPitch - c.MinPitch) * part(rpm, c.PitchShiftStartRpm, c.PitchShiftEndRpm) };
 }
 
+void CAudioSoundSurface::OnStart()
+{
+    const CPlugSoundSurface& surface = Resource();
+    m_ImpactPitch = 1 + GmRandReal(-surface.ImpactPitchVariance, surface.ImpactPitchVariance);
+    m_ImpactGain = 1 - GmRandReal(0, surface.ImpactVolumeVariance);
+}
+
 void CAudioSoundSurface::GetTracks(std::vector<SAudioTrack>* tracks) const
 {
     const CPlugSoundSurface& surface = Resource();
     const u32 id = u32(SurfaceId);
     if (id >= kSurfaceNames.size()) return;
     if (Impact != 0) {
-        tracks->push_back(Impact == 1 ? SAudioTrack{ surface.SmallImpact[id].Get(), surface.SmallImpactAttenuation }
-                                      : SAudioTrack{ surface.BigImpact[id].Get(), surface.BigImpactAttenuation });
+        const bool isSmall = Impact == 1;
+        const float gain = isSmall ? surface.SmallImpactAttenuation : surface.BigImpactAttenuation;
+        tracks->push_back(
+            { (isSmall ? surface.SmallImpact : surface.BigImpact)[id].Get(), gain * m_ImpactGain, m_ImpactPitch });
         return;
     }
     if (surface.ImpactOnlyMode) return;
     tracks->push_back(TrackOfComponent(surface.Texture[id].Component.Get(), Speed));
-    tracks->push_back(TrackOfComponent(surface.Skid[id].Component.Get(), Speed));
-    tracks->back().Gain *= SkidIntensity;
+    tracks->push_back(TrackOfComponent(surface.Skid[id].Component.Get(), SkidIntensity));
 }
 
 void CAudioSoundSurface::TakeSourceValues(const CHmsSoundSource& source)

@@ -68,6 +68,7 @@ class CAudioSoundSurface : public CAudioSound {
     MW_CLASS(CAudioSoundSurface, CAudioSound)
 
     using CAudioSound::CAudioSound;
+    void OnStart() override;
     void GetTracks(std::vector<SAudioTrack>* tracks) const override;
     bool IsEndless() const override { return Impact == 0 && CAudioSound::IsEndless(); }
     void TakeSourceValues(const CHmsSoundSource& source) override;
@@ -80,6 +81,8 @@ private:
     const CPlugSoundSurface& Resource() const { return static_cast<const CPlugSoundSurface&>(*PlugSound); }
     float GetSpeedNormalised() const { return Resource().MaxSpeed == 0 ? 0 : Speed / Resource().MaxSpeed; }
     void SetSpeedNormalised(float part) { Speed = Resource().MaxSpeed * part; }
+
+    float m_ImpactGain = 1, m_ImpactPitch = 1; // no two sound alike
 };
 
 // A file that is heard, and how high, by the speed of what it belongs to.

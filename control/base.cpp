@@ -546,7 +546,7 @@ CPlugSound* CControlBase::PlaySound(CPlugSound* sound) const
 {
     CAudioPort* const port = sound ? CAudioEngine::GetPort() : nullptr;
     if (!port || !port->IsEnabled) return sound;
-    port->PlayOneShot2d(sound, EAudioBalanceGroup::Auto);
+    port->PlayOneShot2d(sound, EAudioBalanceGroup::Menus);
     return nullptr;
 }
 

@@ -34,10 +34,17 @@ void CSceneMgrMapColoring::ResetStates()
     std::ranges::fill(CapturableStates, kCapturable);
 }
 
+static void AssignHues(std::span<SSceneMapColoringState> states)
+{
+    for (size_t i = 0; i < states.size(); ++i) states[i] = { kHues[i % std::size(kHues)], 1 };
+}
+
+void CSceneMgrMapColoring::AssignBaseHues() { AssignHues(BaseStates); }
+
 void CSceneMgrMapColoring::AssignDefaultHues()
 {
-    for (auto* states : { &BaseStates, &CapturableStates })
-        for (size_t i = 0; i < states->size(); ++i) (*states)[i] = { kHues[i % std::size(kHues)], 1 };
+    AssignBaseHues();
+    AssignHues(CapturableStates);
 }
 
 void CSceneMgrMapColoring::SetEmblems(std::span<CSystemFid* const> files)

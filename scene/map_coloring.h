@@ -18,7 +18,8 @@ class CSceneMgrMapColoring : public CSceneManager {
 
     void Init(u32 baseCount, std::span<CSceneMobil* const> capturables);
     void ResetStates();
-    void AssignDefaultHues(); // each its own, while they last
+    void AssignBaseHues();    // each its own, while they last
+    void AssignDefaultHues(); // likewise what can be captured: for editors
     void SetEmblems(std::span<CSystemFid* const> files);
 
     static SSceneMapColoringState LerpState(const SSceneMapColoringState& a, const SSceneMapColoringState& b, float t);

@@ -1,5 +1,6 @@
 #include "scene/vis_item_flags.h"
 
+#include "hms/mgr_vis_dyna.h"
 #include "system/config/config.h"
 
 void SSceneVisItemFlags::ApplyToItem(CHmsItem& item, SShadowCounts counts, const CSystemConfig& config) const
@@ -9,4 +10,10 @@ void SSceneVisItemFlags::ApplyToItem(CHmsItem& item, SShadowCounts counts, const
     const u32 count = IsLocalPlayer ? counts.LocalPlayer : counts.Others;
     item.SetShadowTexCast(HasShadow && config.PlayerShadowFor(IsLocalPlayer) ? count : 0, HasShadow);
     item.Flags.CanFakeShadow = HasOcclusion && config.PlayerOcclusionFor(IsLocalPlayer);
+}
+
+void SSceneVisItemFlags::ApplyToItem(CHmsItem& item, const CHmsMgrVisDyna& visuals) const
+{
+    const auto& counts = visuals.ShadowTexCounts;
+    if (const CSystemConfig* config = CSystemConfig::s_Instance) ApplyToItem(item, { counts[0], counts[1] }, *config);
 }

@@ -11,4 +11,5 @@ struct SSceneVisItemFlags {
         u8 LocalPlayer, Others; // textures into which the item casts its shadow
     };
     void ApplyToItem(CHmsItem& item, SShadowCounts counts, const CSystemConfig& config) const;
+    void ApplyToItem(CHmsItem& item, const CHmsMgrVisDyna& visuals) const; // as everything is set now
 };

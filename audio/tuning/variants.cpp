@@ -31,9 +31,8 @@ static bool WriteOver(CPlugFileSnd& file, CSystemFid& variant)
     if (!file.IsKindOf(ClassIdOf<CPlugFileWav>)) return variant.CopyContentTo(edited);
     SPlugMixEntry entry = { LoadNodRefFromFid<CPlugFileSnd>(variant) };
     if (!entry.File || entry.File->IsKindOf(ClassIdOf<CPlugFileSndGen>)) return false;
-    const bool isStereo = entry.File->Channels > 1, is16Bit = entry.File->BitsPerSample > 8;
     const CMwNodRef<CPlugFileSndGen> sound =
-        MixSoundFiles({ &entry, 1 }, false, 0, entry.File->GetDuration(), isStereo, 44100, is16Bit);
+        MixSoundFiles({ &entry, 1 }, true, 0, entry.File->GetDuration(), false, 44100, true);
     return sound && sound->SaveAsWav(edited.GetFullFileName());
 }
 

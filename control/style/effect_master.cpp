@@ -180,8 +180,10 @@ void CControlEffectState::StepQueue()
         const u32 idle = m_Control.GetIdleEffectEvent();
         if (isFocused)
             PostEvent(kEffectFocusGained);
-        else if (idle != m_Event)
+        else if (idle != m_Event) {
             PostEvent(idle);
+            if (m_Queue.empty()) m_Run = ERun::Ending; // there is no effect for rest
+        }
     } else if (m_Event == kEffectFocus && !isFocused)
         PostEvent(kEffectFocusLost);
 }

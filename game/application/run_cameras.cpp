@@ -42,7 +42,9 @@ CMwNodRef<CGamePlayerCameraSet> GetRunCameras(const CGameCtnApp& app)
     behind->RelativeTargetLocation.Transl = { 0, 1, 0 };
     add(kCameraThirdPerson, behind.Get());
     add(kCameraFirstPerson, new CGameControlCameraFirstPerson);
-    add(kCameraFree, new CGameControlCameraFree);
+    const CMwNodRef<CGameControlCameraFree> free = new CGameControlCameraFree;
+    free->StartGently();
+    add(kCameraFree, free.Get());
     cameras->CamsMaster->DefaultCameraId = kCameraThirdPerson;
     return cameras;
 }

@@ -4,6 +4,8 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "core/gm/gm_real.h"
 #include "game/cameras/user_input.h"
+#include "hms/physics/coll_zone.h"
+#include "hms/view/camera.h"
 #include "scene/objects/mobil.h"
 
 // clang-format off
@@ -50,6 +52,24 @@ MW_CLASS_TABLE(CGameControlCameraFree) = {
 // clang-format on
 
 constexpr float kFovMin = 10, kFovMax = 100, kFovStep = 5;
+
+void CGameControlCameraFree::StartGently()
+{
+    Acceleration = 50;
+    StartMoveSpeed = 1;
+    MoveInertia = 0.5f;
+}
+
+void CGameControlCameraFree::SeeThrough(const CHmsCamera& camera)
+{
+    constexpr float kFarthest = 100;
+    DragFrustum = camera.Projection;
+    if (!Actions.Drag) return;
+    SCameraDesc desc;
+    GetDesc(&desc);
+    const GmVec3 eye = desc.Location.Transl;
+    PivotCandidate = eye + GetFreeWay({}, 0.1f, eye, desc.Location.GetAxisZ() * kFarthest);
+}
 
 void CGameControlCameraFree::SetMoveSpeedCoef(s32 coef) { MoveSpeedCoef = std::clamp(coef, 1, 15); }
 

@@ -29,6 +29,10 @@ class CGameControlCameraFree : public CGameControlCamera {
     void Update(u32 timeMs, float period) override;
     void GetDesc(SCameraDesc* desc) const override;
 
+    void StartGently(); // as who flies it by hand wants it
+    // What he sees through that camera he can drag, and circle what is in its middle.
+    void SeeThrough(const CHmsCamera& camera);
+
     void SetMoveSpeedCoef(s32 coef);
     s32 GetMoveSpeedCoef() const { return MoveSpeedCoef; }
     void SetTargetEnabled(bool enable, const GmVec3& target); // the view stays where it is

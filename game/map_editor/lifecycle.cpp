@@ -32,6 +32,7 @@
 #include "hms/view/viewport.h"
 #include "motion/weather/manager_weathers.h"
 #include "plug/geometry/tree_visual_plane.h"
+#include "scene/map_coloring.h"
 #include "scene/objects/mobil.h"
 #include "scene/pocs/camera.h"
 #include "scene/scene3d.h"
@@ -265,6 +266,8 @@ void CGameCtnEditorCommon::UpdateCamera(const SEditorHelperDrawContext& context)
     if (Modes.Place == EPlaceMode::Decals && DecalCamera) control = DecalCamera.Get();
     if (FreeCameraControl) control = FreeCameraControl.Get(); // a dialog's
     if (!control) return;
+    if (GameCamera && control->IsKindOf(ClassIdOf<CGameControlCameraFree>))
+        static_cast<CGameControlCameraFree*>(control)->SeeThrough(GameCamera->SceneCamera->GetHmsCamera());
     control->Update(context.TimeMs, context.Period);
     ShowCamera(*control);
 }
@@ -273,6 +276,8 @@ void CGameCtnEditorCommon::DrawHelpers(const SEditorHelperDrawContext& context)
 {
     const CMwNodRef<CGameScene> scene = GameScene.Get();
     if (scene) scene->BeginFrame(context.TimeMs, context.Period);
+    auto* const colors = scene && scene->GetScene() ? scene->GetScene()->GetManager<CSceneMgrMapColoring>() : nullptr;
+    if (colors) colors->AssignDefaultHues();
     UpdateCamera(context);
     for (const auto& tool : GetTools()) static_cast<CMapEditorTool&>(*tool).Update(context);
     if (scene) scene->UpdateManagers();

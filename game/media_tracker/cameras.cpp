@@ -10,6 +10,9 @@
 #include "game/clips/blocks/text.h"
 #include "game/clips/cameras/camera_game.h"
 #include "game/media_tracker/edited_values.h"
+#include "game/scene/game_scene.h"
+#include "scene/pocs/camera.h"
+#include "scene/scene3d.h"
 
 #include <algorithm>
 
@@ -25,9 +28,9 @@ void CTrackerCameras::Start(const SCameraOrbital& view)
     m_Custom->SetEditedKey(&m_Editor.Values->CamCustom);
     m_Path->SetEditedKey(&m_Editor.Values->CamPath);
     ControlCamFree = new CGameControlCameraFree;
-    ControlCamFree->Acceleration = 50;
-    ControlCamFree->StartMoveSpeed = 1;
-    ControlCamFree->MoveInertia = 0.5f;
+    ControlCamFree->StartGently();
+    ControlCamFree->Actions.Drag = Input("_LShift");
+    ControlCamFree->GameScene = m_Editor.GameScene.Get();
     ControlCamFree->SetFromCameraKey({ view.Key.GetFreeKey(), view.Lens });
     m_FreeBlock = nullptr;
 }
@@ -184,6 +187,7 @@ void CTrackerCameras::Update(const SEditorHelperDrawContext& context)
     const u32 elapsedMs = u32(ClampReal(context.Period * 1000, 0, 1000));
     m_Custom->Update(elapsedMs);
     m_Path->Update(elapsedMs);
+    if (m_Editor.GameCamera) ControlCamFree->SeeThrough(m_Editor.GameCamera->SceneCamera->GetHmsCamera());
     ControlCamFree->Update(context.TimeMs, context.Period);
     UpdateText();
     FollowFreeBlock();

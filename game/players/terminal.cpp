@@ -55,31 +55,55 @@ bool CGameTerminal::SelectCameraType(ESlot slot, u32 type, bool alignFree)
     SetWantedCameraType(slot, type);
     const u32 index = GetWantedCamIndex(slot);
     if (!CameraSet || index == kNoCam) return false;
+    ShowCamera(index, alignFree);
+    return true;
+}
+
+void CGameTerminal::ShowCamera(u32 index, bool alignFree)
+{
     const CGameControlCamera* const former = CameraSet->GetCurrentCam();
     CameraSet->SwitchTo(index);
     const CGameControlCamera* const current = CameraSet->GetCurrentCam();
     if (alignFree && current != former && current && current->Id == kCameraFree) AlignFreeCamera(-1);
-    return true;
+}
+
+void CGameTerminal::ShowChosenCamera(ESlot slot, bool isFree)
+{
+    if (!CameraSet || CameraSet->GetCamCount() == 0) return;
+    const bool wasWatching = std::exchange(m_IsWatching, slot == kWatching);
+    u32 index = GetWantedCamIndex(slot);
+    if (m_IsWatching && ForcedCamIndex == kNoCam && (isFree || index == FreeCamIndex || index == kNoCam))
+        index = isFree ? FreeCamIndex : SpectatorCamIndex;
+    else if (index == kNoCam && wasWatching)
+        index = CameraSet->IndexOfCamById(kDefaultCam);
+    if (index != kNoCam) ShowCamera(index, true);
+    CGameControlCameraFree* const flown = FindFreeCamera();
+    if (flown && flown->GetIsActive() && GameCamera) flown->SeeThrough(GameCamera->SceneCamera->GetHmsCamera());
+}
+
+CGameControlCameraFree* CGameTerminal::FindFreeCamera() const
+{
+    CGameControlCamera* const free = CameraSet ? CameraSet->FindCamById(kCameraFree) : nullptr;
+    const bool canFly = free && free->IsKindOf(ClassIdOf<CGameControlCameraFree>);
+    return canFly ? static_cast<CGameControlCameraFree*>(free) : nullptr;
 }
 
 void CGameTerminal::AlignFreeCamera(float distance)
 {
-    CGameControlCamera* const free = CameraSet ? CameraSet->FindCamById(kCameraFree) : nullptr;
-    if (!free || !free->IsKindOf(ClassIdOf<CGameControlCameraFree>) || !GameCamera || !GameCamera->SceneCamera) return;
+    CGameControlCameraFree* const free = FindFreeCamera();
+    if (!free || !GameCamera || !GameCamera->SceneCamera) return;
     const SHmsCameraDesc seen = GameCamera->SceneCamera->GetCameraDesc(true, true);
     SCameraFreeKey eye;
     eye.SetFromLocation(seen.Location);
     eye.Position += seen.Location.GetAxisZ() * distance;
     eye.Roll = 0;
-    static_cast<CGameControlCameraFree*>(free)->SetFromCameraKey(
+    free->SetFromCameraKey(
         { eye, { seen.Fov, seen.DofFocusZ, seen.DofLensSize, seen.StereoScreenDist, seen.NearZ, seen.FarZ } });
 }
 
 void CGameTerminal::IgnoreInputs(bool isIgnoring) const
 {
-    CGameControlCamera* const free = CameraSet ? CameraSet->FindCamById(kCameraFree) : nullptr;
-    if (free && free->IsKindOf(ClassIdOf<CGameControlCameraFree>))
-        static_cast<CGameControlCameraFree*>(free)->IgnoreInputs = isIgnoring;
+    if (CGameControlCameraFree* const free = FindFreeCamera()) free->IgnoreInputs = isIgnoring;
 }
 
 bool CGameTerminal::IsFlying() const
@@ -96,6 +120,7 @@ bool CGameTerminal::OnInputEvent(ESlot slot, const SInputValue& event)
     if (event.Value == 0 || isHeld("LCONTROL")) return false;
     if (event.Input == PlayAction("Camera free")) {
         SelectCameraType(slot, kFreeCamType, !isHeld("LMENU"));
+        if (slot == kWatching) SpectatorCameraType = ESpectatorCameraType::Free;
         return true;
     }
     const SInputDesc* const actions[] = { PlayAction("Camera 1"), PlayAction("Camera 2"), PlayAction("Camera 3") };

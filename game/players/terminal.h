@@ -32,7 +32,9 @@ class CGameTerminal : public CMwNod {
     }
     void SetWantedCameraType(ESlot slot, u32 type);
     bool SelectCameraType(ESlot slot, u32 type, bool alignFree); // also shows it; false where the set has none
-    void AlignFreeCamera(float distance);                        // to what is seen now, and so far ahead
+    // From frame to frame: his choice in that slot. Who watches may have to fly, or to stay with whom he follows.
+    void ShowChosenCamera(ESlot slot, bool isFree);
+    void AlignFreeCamera(float distance); // to what is seen now, and so far ahead
 
     // Round in a circle.
     ESpectatorCameraType GetNextWantedCameraType() const
@@ -57,8 +59,12 @@ class CGameTerminal : public CMwNod {
     CFastString SpectatorTargetLogin;
 
 private:
+    void ShowCamera(u32 index, bool alignFree);
+    CGameControlCameraFree* FindFreeCamera() const;
+
     struct SChoice {
         u32 Type = kNoCamType, Index = kNoCam;
     };
     SChoice m_Choices[kSlotCount];
+    bool m_IsWatching = false; // in the latest frame
 };

@@ -7,6 +7,9 @@
 #include "game/players/terminal.h"
 #include "game/playground/playground_basic.h"
 #include "game/scene/game_scene.h"
+#include "scene/mobil_owner.h"
+#include "scene/objects/mobil.h"
+#include "scene/pocs/camera.h"
 #include "scene/scene3d.h"
 #include "scene/scene_phy.h"
 
@@ -55,24 +58,46 @@ void CPlaygroundFrames::Move()
     scene->UpdateManagers();
 }
 
+// The settings for shadows know the player's own car, and those of others.
+static void TellWhoseTheyAre(const CGamePlayground& playground)
+{
+    for (const auto& player : playground.Players) {
+        const CGamePlayerInfo* const user = player->GetUser();
+        SSceneVisItemFlags* const flags = player->Mobil ? FindVisItemFlags(player->Mobil->SceneMobil.Get()) : nullptr;
+        if (flags && user) flags->IsLocalPlayer = user->PlayerType != CGameNetPlayerInfo::EPlayerType::Net;
+    }
+}
+
 void CPlaygroundFrames::Show()
 {
-    const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
     CGameScene* const scene = GetPlayedScene(m_Playground);
     if (!scene) return;
+    TellWhoseTheyAre(m_Playground);
     std::vector<SGameSceneEntry> seen;
-    for (const auto& seat : m_Playground.GameTerminals) {
-        CGamePlayerCameraSet& cameras = *seat->CameraSet;
-        const CGamePlayer* const shown = m_Playground.GetShownPlayer(*seat);
-        const u32 mobil = shown && shown->Mobil ? shown->Mobil->GameMobilId : cameras.GetFollowedMobilId();
-        if (mobil != cameras.GetFollowedMobilId()) cameras.SetFollowedMobilId(mobil);
-        cameras.Update(core.GetGameTime(), core.ScaledTimer.ScaledStepSeconds());
-        SGameCameraState state;
-        if (cameras.CamsMaster->GetCameraState(&state) && seat->GameCamera) {
-            cameras.GetCameraState(&state);
-            seat->GameCamera->SetCameraState(state);
-        }
-        seen.push_back({ .FollowedMobilId = state.FollowedMobilId });
-    }
+    for (const auto& seat : m_Playground.GameTerminals) seen.push_back(ShowTo(*seat, *scene));
     scene->UpdateVisuals(seen);
+}
+
+SGameSceneEntry CPlaygroundFrames::ShowTo(CGameTerminal& seat, const CGameScene& scene) const
+{
+    const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
+    const CGamePlayground::STarget target = m_Playground.GetTarget(seat);
+    CGamePlayerCameraSet& cameras = *seat.CameraSet;
+    const CGameMobil* const shown = target.Player ? target.Player->Mobil.Get() : nullptr;
+    if (shown && shown->GameMobilId != cameras.GetFollowedMobilId()) cameras.SetFollowedMobilId(shown->GameMobilId);
+    seat.ShowChosenCamera(target.IsWatched() ? CGameTerminal::kWatching : CGameTerminal::kPlaying,
+                          target.CameraType == u32(ESpectatorCameraType::Free));
+    cameras.Update(core.GetGameTime(), core.ScaledTimer.ScaledStepSeconds());
+
+    const CGameControlCamera* const current = cameras.GetCurrentCam();
+    const bool isFollowing = current && current->IsFollowing;
+    const u32 followed = isFollowing ? cameras.GetFollowedMobilId() : kNoMobil;
+    SGameCameraState state;
+    const bool hasView = (!isFollowing || scene.FindSceneMobil(followed)) && cameras.CamsMaster->GetCameraState(&state);
+    if (!seat.GameCamera) return { .FollowedMobilId = followed };
+    if (hasView) { // else the former one stays until somebody is there
+        cameras.GetCameraState(&state);
+        seat.GameCamera->SetCameraState(state);
+    }
+    return { state.FirstPersonPlayerIndex, followed, seat.GameCamera->SceneCamera.Get() };
 }

@@ -4,6 +4,7 @@
 
 class CGamePlaygroundBasic;
 class CMwCmdFastCall;
+struct SGameSceneEntry;
 
 // The scene of a running game from frame to frame: its bodies move, the cameras follow those who sit here, and it is
 // shown to them.
@@ -17,6 +18,7 @@ private:
     void StepBodies();
     void Move();
     void Show();
+    SGameSceneEntry ShowTo(CGameTerminal& seat, const CGameScene& scene) const;
 
     CGamePlaygroundBasic& m_Playground;
     const CMwNodRef<CMwCmdFastCall> m_Commands[3];

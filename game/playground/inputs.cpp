@@ -74,7 +74,7 @@ bool CGamePlayground::EditModeScript() const
 
 void CGamePlayground::SaveScreenshot()
 {
-    constexpr auto kKind = CHmsViewport::ECapture::Jpg;
+    constexpr auto kKind = CHmsViewport::ECapture::Bmp;
     CHmsViewport* const viewport = App->Viewport.Get();
     CSystemFids& folder = CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFolderByPath(u"ScreenShots\\");
     if (!viewport) return;

@@ -37,6 +37,7 @@
 #include "scene/pocs/camera.h"
 #include "scene/scene2d.h"
 #include "scene/scene3d.h"
+#include "scene/vehicles/vehicle.h"
 
 #include <algorithm>
 
@@ -59,6 +60,8 @@ MW_CLASS_TABLE(CGamePlaygroundInterface) = {
 };
 // clang-format on
 
+static bool g_AreNamesHidden = false; // by the player: also in the next game
+
 CGamePlaygroundInterface::CGamePlaygroundInterface(CGamePlayground& playground) : m_Playground(&playground)
 {
     CGameCtnApp& app = *playground.App;
@@ -79,6 +82,7 @@ void CGamePlaygroundInterface::Attach(CGameCtnApp& app)
     if (app.GameScene && app.GameScene->GetScene() && app.GameCamera) {
         Hud3d = new CGhostNames(*app.GameScene, *app.GameCamera, resources.InterfaceFont.Get());
         app.GameScene->Hud3d = Hud3d.Get();
+        Hud3d->Settings.Players = !g_AreNamesHidden;
     }
     const bool isOnline = app.Network && app.Network->IsInNetworkGame;
     CScene2d* const scene = isOnline && resources.RaceNetInterfaceFid ? resources.RaceNetInterfaceFid.GetOrLoad()
@@ -169,7 +173,8 @@ void CGamePlaygroundInterface::StepDisplayMode()
 
 void CGamePlaygroundInterface::FlipNames()
 {
-    if (Hud3d) Hud3d->Settings.Players = !Hud3d->Settings.Players;
+    g_AreNamesHidden = !g_AreNamesHidden;
+    if (Hud3d) Hud3d->Settings.Players = !g_AreNamesHidden;
 }
 
 void CGamePlaygroundInterface::UpdateVisibility()
@@ -251,8 +256,16 @@ void CGamePlaygroundInterface::UpdateBalance()
     if (!m_Balance && audio.AudioBalance_PlaygroundAvgPlayers)
         m_Balance = std::make_unique<CLastingBalance>(&port, audio.AudioBalance_PlaygroundAvgPlayers.Get());
 
+    if (Podium) port.TriggerBalance(audio.AudioBalance_Podium.Get());
     const auto& terminals = m_Playground->GameTerminals;
-    if (terminals.size() != 1 || !terminals[0]->GameCamera || !terminals[0]->CameraSet || !Challenge->Grid) return;
+    if (terminals.size() != 1) return;
+    const CGamePlayer* const followed = m_Playground->GetTarget(*terminals[0]).Player;
+    const CGameMobil* const mobil = followed ? followed->Mobil.Get() : nullptr;
+    if (const SVehicleVis* const car = mobil ? CSceneVehicle::FindVis(mobil->SceneMobil.Get()) : nullptr) {
+        if (car->CurState.IsHeavyCrash) port.TriggerBalance(audio.AudioBalance_SK_EvtCrash.Get());
+        if (car->CurState.IsAirborne) port.TriggerBalance(audio.AudioBalance_SK_EvtFlying.Get());
+    }
+    if (!terminals[0]->GameCamera || !terminals[0]->CameraSet || !Challenge->Grid) return;
     constexpr float kBelow = 0.99f;
     const GmVec3 eye = terminals[0]->GameCamera->SceneCamera->GetLocation().Transl;
     if (audio.AudioBalance_Overlay_Underground && EstimateUndergroundRatio(*Challenge->Grid, eye) >= kBelow)

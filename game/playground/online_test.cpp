@@ -2,12 +2,15 @@
 #include "game/drovalink/elements/frame.h"
 #include "game/drovalink/page.h"
 #include "game/hud/ui_config_mgr.h"
+#include "game/playground/interface.h"
 #include "game/session/messages/game_form.h"
 #include "game/session/messages/playground_form.h"
 #include "game/session/play/pages.h"
 #include "game/session/play/players_ui.h"
 #include "net/http/script.h"
 #include "net/socket/address.h"
+#include "scene/mobil_owner.h"
+#include "scene/pocs/listener.h"
 #include "system/packs/pack_manager.h"
 #include "tests/net_machines.h"
 #include "tests/playground.h"
@@ -204,4 +207,95 @@ TEST_F(OnlinePlayground, AServersPagesFitIntoTheMemory)
     Session.PlayersUI->Pages.Hide();
     Session.PlayersUI->Pages.Take(form);
     EXPECT_EQ(Session.PlayersUI->Pages.Get().size(), 1u);
+}
+
+// He comes before the drivers, follows one, flies, clicks another one, and obeys the mode.
+TEST_F(OnlinePlayground, WhoWatchesSeesWhomHeWants)
+{
+    CNetMachine<> eve{ "eve" };
+    Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
+    Player->WishSpectator = true;
+    HostGame(Session);
+    const auto getView = [&] { return Game->GameCamera->SceneCamera->GetLocation(); };
+    const GmIso4 before = getView();
+    CTestPlayground& running = Play();
+    Run(20);
+    EXPECT_EQ(getView(), before) << "nobody is there yet";
+
+    const auto join = [&](CNetMachine<>& guest) -> CGamePlayer* {
+        guest.Enable();
+        guest.Do([&] { JoinGame(*guest, Session); });
+        for (int i = 0; i < 20; ++i) guest.Frame(), Run(1);
+        guest.Do([&] { SetGameState(*guest, kNetPlaying, true); });
+        for (int i = 0; i < 100; ++i) guest.Frame(), Run(1);
+        return running.FindPlayerByLogin(guest.Do([&] { return guest.Game.LocalPlayer->GetLogin(); }));
+    };
+    CGamePlayer* const first = join(Other);
+    ASSERT_TRUE(first);
+    CGameTerminal& seat = *running.GameTerminals[0];
+    const auto isSeen = [&](const CGamePlayer& player) {
+        Run(2);
+        return Length(getView().Transl - player.Mobil->SceneMobil->GetLocation().Transl) < 9 &&
+               seat.CameraSet->GetCurrentCam()->Id == kCameraThirdPerson;
+    };
+    EXPECT_TRUE(isSeen(*first));
+
+    Press(SDL_SCANCODE_7);
+    const auto fly = [&](u32 frames) {
+        const GmVec3 start = getView().Transl;
+        Key(SDL_SCANCODE_UP, true), Frames(frames), Key(SDL_SCANCODE_UP, false), Frames(10);
+        return Length(getView().Transl - start);
+    };
+    const float slowly = fly(12);
+    EXPECT_GT(slowly, 0.05f);
+    EXPECT_LT(slowly, 3);
+    for (int i = 0; i < 3; ++i) Press(SDL_SCANCODE_KP_PLUS);
+    EXPECT_GT(fly(12), slowly * 4);
+    EXPECT_GT(fly(200), 100);
+
+    CGamePlayer* const second = join(eve);
+    ASSERT_TRUE(second);
+    running.GetInterface()->OnPlayerCommand(*second->GetUser()); // a click with the other button
+    EXPECT_TRUE(isSeen(*second));
+    const CHmsListener& ear = Game->GameCamera->SceneCamera->Listener->GetHmsListener();
+    EXPECT_NE(ear.AudioGroupIdOfInterrest, CHmsSoundSource::kNone);
+    EXPECT_EQ(ear.AudioGroupIdOfInterrest, GetAudioGroup(second->Mobil->SceneMobil.Get()));
+
+    CGamePlaygroundUIConfig& ui = Session.UIConfigMgr->GetLocalPlayerConfig();
+    ui.Set<&SGameUIValues::SpectatorForceCameraType>(u32(ESpectatorCameraType::Free));
+    Run(2);
+    EXPECT_EQ(seat.CameraSet->GetCurrentCam()->Id, kCameraFree);
+    EXPECT_EQ(ear.AudioGroupIdOfInterrest, CHmsSoundSource::kNone) << "he hears all alike";
+    ui.Set<&SGameUIValues::SpectatorForceCameraType>(u32(ESpectatorCameraType::Follow));
+    EXPECT_TRUE(isSeen(*second));
+}
+
+TEST_F(OnlinePlayground, TheOwnCarIsKnownFromOthers)
+{
+    HostGame(Session);
+    Other.Enable();
+    Other.Do([&] { JoinGame(*Other, Session); });
+    Run(20);
+    Other.Do([&] { SetGameState(*Other, kNetPlaying, true); });
+    Run(100);
+    const auto& players = static_cast<CTestPlayground&>(*Game->CurrentPlayground.Nod()).Players;
+    ASSERT_EQ(players.size(), 2u);
+    const auto count = [&](u32 player) {
+        return u32(players[player]->Mobil->SceneMobil->Item->Flags.CountShadowTexCasted);
+    };
+    const struct {
+        u32 Setting; // nobody, me, all
+        bool IsOwnShown, AreOthersShown;
+    } cases[] = { { 0, false, false }, { 1, true, false }, { 2, true, true } };
+    for (const auto& [setting, isOwnShown, areOthersShown] : cases) {
+        SCOPED_TRACE(setting);
+        Config->PlayerShadow = setting;
+        Run(2);
+        EXPECT_EQ(count(0) > 0, isOwnShown);
+        EXPECT_EQ(count(1) > 0, areOthersShown);
+    }
+    EXPECT_GT(count(0), count(1)) << "better ones";
+    const u32 wanted = Game->GameCamera->SceneCamera->Listener->GetHmsListener().AudioGroupIdOfInterrest;
+    EXPECT_EQ(wanted, GetAudioGroup(players[0]->Mobil->SceneMobil.Get()));
+    EXPECT_NE(wanted, GetAudioGroup(players[1]->Mobil->SceneMobil.Get()));
 }

@@ -205,7 +205,7 @@ void CGamePlayground::Update()
     if (CGameNetwork* const network = App->Network.Get(); network && !network->Client)
         network->UIConfigMgr->SyncToPlayers(core.Timer.NowMs);
     for (const auto& screen : GameTerminals)
-        screen->IgnoreInputs(IsOccupied() || !(screen->IsFreeCamFlown || IsSpectating(*screen)));
+        screen->IgnoreInputs(IsOccupied() || !(screen->IsFreeCamFlown || GetTarget(*screen).IsWatched()));
     FollowSession();
     RenewFullReplay();
     UpdateSpectatedPlayer();

@@ -68,14 +68,16 @@ class CGamePlayground : public CGamePlaygroundModule {
     CGamePlayerInfo* GetLocalPlayerInfo() const;
     SInputValue GetInputState(const CGamePlayer& player, const SInputDesc* input) const; // on his own device
 
-    // Whom a screen shows while its player watches.
+    // Whom a screen shows, and how: cameras, eyes and ears follow from it.
     struct STarget {
-        static constexpr u32 kForcedFollow = 14;
-        u32 CameraType; // ESpectatorCameraType, or kForcedFollow
+        static constexpr u32 kForcedFollow = 14, kOwnChoice = 15;
+        bool IsWatched() const { return CameraType != kOwnChoice; }
+
+        u32 CameraType; // ESpectatorCameraType, or kForcedFollow; kOwnChoice: he plays there himself
         CGamePlayer* Player = nullptr;
     };
-    STarget ComputeSpectatorTarget(const CGameTerminal* terminal) const;
-    const CGamePlayer* GetShownPlayer(const CGameTerminal& terminal) const; // he who plays there, or whom he watches
+    STarget GetTarget(const CGameTerminal& terminal) const;
+    STarget ComputeSpectatorTarget(const CGameTerminal* terminal) const; // while its player watches
     void SetFirstTerminalTarget(CGamePlayer* player, std::optional<ESpectatorCameraType> camera = {}); // null: any
     bool IsSpectating(const CGameTerminal& terminal) const;
     bool AreAllTerminalsSpectating() const;

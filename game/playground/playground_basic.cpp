@@ -121,8 +121,12 @@ void CGamePlaygroundBasic::AddCameras(CGameTerminal& screen)
     behind->Id = kCameraThirdPerson;
     const CMwNodRef<CGameControlCameraFree> free = new CGameControlCameraFree;
     free->Id = kCameraFree;
+    free->StartGently();
     free->Actions.Up = PlayAction("CameraUp");
     free->Actions.Down = PlayAction("CameraDown");
+    free->Actions.SpeedUp = Input("_NumpadAdd");
+    free->Actions.SpeedDown = Input("_NumpadSubstract");
+    free->Actions.Drag = Input("_LShift");
     CGamePlayerCameraSet& cameras = *screen.CameraSet;
     for (const auto& camera : { behind, CMwNodRef<CGameControlCamera>(free.Get()) }) {
         camera->GameScene = App->GameScene;
@@ -130,6 +134,7 @@ void CGamePlaygroundBasic::AddCameras(CGameTerminal& screen)
     }
     cameras.CamTypes = { 1, CGameTerminal::kFreeCamType };
     cameras.CamsMaster->DefaultCameraId = kCameraThirdPerson;
+    screen.SetCameraSet(&cameras); // which now has some
     cameras.SwitchTo(0, 0);
 }
 
@@ -219,7 +224,8 @@ void CGamePlaygroundBasic::ChooseCamera(const SInputDesc* own, const SInputValue
     for (u32 player = 0; player < GameTerminals.size(); ++player) {
         if (InputOfPlayer(player, event.Input) != own) continue;
         const CMwNodRef<CGameTerminal> screen = GameTerminals[player];
-        screen->OnInputEvent(IsSpectating(*screen) ? CGameTerminal::kWatching : CGameTerminal::kPlaying, event);
+        screen->OnInputEvent(GetTarget(*screen).IsWatched() ? CGameTerminal::kWatching : CGameTerminal::kPlaying,
+                             event);
         return;
     }
 }

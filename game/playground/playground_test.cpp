@@ -100,10 +100,10 @@ TEST_F(Playground, KeysAndMouseFlyTheFreeCamera)
     const GmIso4 before = getView();
     Frames(10);
     EXPECT_EQ(getView(), before);
-    Key(SDL_SCANCODE_PAGEUP, true), Frames(10), Key(SDL_SCANCODE_PAGEUP, false), Frames(2);
+    Key(SDL_SCANCODE_PAGEUP, true), Frames(50), Key(SDL_SCANCODE_PAGEUP, false), Frames(20);
     const GmIso4 above = getView();
     EXPECT_GT(above.Transl.y, before.Transl.y + 1);
-    Key(SDL_SCANCODE_PAGEDOWN, true), Frames(5), Key(SDL_SCANCODE_PAGEDOWN, false), Frames(2);
+    Key(SDL_SCANCODE_PAGEDOWN, true), Frames(50), Key(SDL_SCANCODE_PAGEDOWN, false), Frames(20);
     EXPECT_LT(getView().Transl.y, above.Transl.y - 1);
 
     const auto move = [&](s32 x) {
@@ -115,14 +115,20 @@ TEST_F(Playground, KeysAndMouseFlyTheFreeCamera)
     };
     move(100), move(120);
     EXPECT_EQ(getView().GetAxisZ(), before.GetAxisZ());
-    SDL_Event press = {};
-    press.type = SDL_MOUSEBUTTONDOWN;
-    press.button.button = SDL_BUTTON_RIGHT;
-    press.button.state = SDL_PRESSED;
-    GetSdl()->PushEvent(&press);
-    Frames(2);
-    move(150);
-    EXPECT_GT(Length(getView().GetAxisZ() - before.GetAxisZ()), 0.01f);
+    const auto press = [&](u8 button, bool isPressed) {
+        SDL_Event event = {};
+        event.type = isPressed ? SDL_MOUSEBUTTONDOWN : SDL_MOUSEBUTTONUP;
+        event.button.button = button;
+        event.button.state = isPressed;
+        GetSdl()->PushEvent(&event);
+        Frames(2);
+    };
+    press(SDL_BUTTON_RIGHT, true), move(150), press(SDL_BUTTON_RIGHT, false);
+    const GmIso4 turned = getView();
+    EXPECT_GT(Length(turned.GetAxisZ() - before.GetAxisZ()), 0.01f);
+    press(SDL_BUTTON_MIDDLE, true), move(180), press(SDL_BUTTON_MIDDLE, false);
+    EXPECT_EQ(getView().GetAxisZ(), turned.GetAxisZ());
+    EXPECT_GT(Length(getView().Transl - turned.Transl), 0.01f);
 
     Press(SDL_SCANCODE_1);
     EXPECT_EQ(Running.GameTerminals[0]->CameraSet->GetCurrentCam()->Id, kCameraThirdPerson);

@@ -117,10 +117,10 @@ CGamePlayground::STarget CGamePlayground::ComputeSpectatorTarget(const CGameTerm
 }
 
 // Who waits for the others has his own place before him.
-const CGamePlayer* CGamePlayground::GetShownPlayer(const CGameTerminal& terminal) const
+CGamePlayground::STarget CGamePlayground::GetTarget(const CGameTerminal& terminal) const
 {
     const bool plays = terminal.ControlledPlayer && !GetUIValues(&terminal).ForceSpectator;
-    return plays ? terminal.ControlledPlayer.Get() : ComputeSpectatorTarget(&terminal).Player;
+    return plays ? STarget{ STarget::kOwnChoice, terminal.ControlledPlayer.Get() } : ComputeSpectatorTarget(&terminal);
 }
 
 void CGamePlayground::SetFirstTerminalTarget(CGamePlayer* player, std::optional<ESpectatorCameraType> camera)

@@ -7,12 +7,13 @@
 class CGameScene;
 class CVehicleAcoustics;
 
-// What a game scene is told of in each frame.
+// What a screen shows, as a game scene is told in each frame: eyes, ears and rooms follow from it.
 struct SGameSceneEntry {
     static constexpr u8 kNobody = 0xFF;
 
-    u8 FirstPersonOwner = kNobody;    // who sees with its eyes
-    u32 FollowedMobilId = 0xFFFFFFFF; // by the camera, which hears it from close
+    u8 FirstPersonOwner = kNobody;        // who sees with its eyes
+    u32 FollowedMobilId = 0xFFFFFFFF;     // by the camera, which hears it from close
+    const CSceneCamera* Camera = nullptr; // of the screen; null: there is one alone
 };
 
 // How the surroundings of vehicles sound: cameras hear the room of the one that they follow.

@@ -7,7 +7,10 @@
 #include "scene/bullets/mgr_bullet_vis.h"
 #include "scene/characters/mgr_char_vis.h"
 #include "scene/map_coloring.h"
+#include "scene/mobil_owner.h"
 #include "scene/objects/mobil.h"
+#include "scene/pocs/camera.h"
+#include "scene/pocs/listener.h"
 #include "scene/scene3d.h"
 #include "scene/scene_phy.h"
 
@@ -97,7 +100,7 @@ void CGameScene::BeginFrame(u32 timeMs, float period)
 {
     if (!Scene) return;
     Scene->BeginFrame(timeMs, period);
-    if (auto* const coloring = GetManager<CSceneMgrMapColoring>()) coloring->AssignDefaultHues();
+    if (auto* const coloring = GetManager<CSceneMgrMapColoring>()) coloring->AssignBaseHues();
 }
 
 void CGameScene::UpdateManagers()
@@ -105,11 +108,24 @@ void CGameScene::UpdateManagers()
     if (Scene) Scene->UpdateSim();
 }
 
+// Each screen's ear is for what its camera follows; without that, for everything.
+static void TellEars(const CGameScene& game, std::span<const SGameSceneEntry> entries)
+{
+    for (const CMwNodRef<CSceneCamera>& camera : game.GetScene()->Cameras) {
+        const auto entry = std::ranges::find_if(
+            entries, [&](const SGameSceneEntry& each) { return !each.Camera || each.Camera == camera.Get(); });
+        if (camera->Listener)
+            camera->Listener->GetHmsListener().AudioGroupIdOfInterrest =
+                GetAudioGroup(entry == entries.end() ? nullptr : game.FindSceneMobil(entry->FollowedMobilId));
+    }
+}
+
 void CGameScene::UpdateVisuals(std::span<const SGameSceneEntry> entries)
 {
     if (!Scene) return;
     if (Stage) Stage->UpdateChallengeBlockMobils();
     if (EnvironmentManager) EnvironmentManager->Update(*this, entries);
+    TellEars(*this, entries);
     for (const SGameSceneEntry& entry : entries)
         if (entry.FirstPersonOwner != SGameSceneEntry::kNobody && GetManager<CSceneMgrBulletVis>())
             Scene->FirstPersonOwners.push_back(entry.FirstPersonOwner);
@@ -124,5 +140,5 @@ void CGameScene::UpdateMapColoringBases(u32 baseCount, std::span<CSceneMobil* co
     if (baseCount == 0 && capturables.empty()) return Scene->DeleteManager(kManager);
     auto& coloring = static_cast<CSceneMgrMapColoring&>(*Scene->CreateManager(kManager));
     coloring.Init(baseCount, capturables);
-    coloring.AssignDefaultHues();
+    coloring.AssignBaseHues();
 }

@@ -8,7 +8,8 @@ static bool AreOnSamePlane(const GmIso4& a, const GmIso4& b)
 
 bool SHmsVPackerObject::IsPackable() const
 {
-    if (NeedsOwnSpace() || Shader->VisibleMaxDistAtFov90 > 0 || Shader->VisibleMinScreenHeight01 > 0) return false;
+    if (IsMoving || NeedsOwnSpace() || Shader->VisibleMaxDistAtFov90 > 0 || Shader->VisibleMinScreenHeight01 > 0)
+        return false;
     if (Tree->Flags.UseRenderBefore || Visual->GetSkin() || !Visual->IsKindOf(ClassIdOf<CPlugVisual3D>)) return false;
     return static_cast<const CPlugVisual3D&>(*Visual).IsPackable() && Visual->IndexRanges.empty();
 }

@@ -15,6 +15,7 @@ struct SHmsVPackerLodNode {
     GmBoxAligned Box = {}, CoarsestBox = {};
     std::vector<GmOctreeKey> Places = {}; // the cells of both boxes list it
     bool IsVisible = true;
+    bool IsMoving = false;
 };
 
 // A node of the scenery that shows something, as it was when it was packed.
@@ -36,6 +37,7 @@ struct SHmsVPackerObject {
     u32 VertexCount = 0;
     bool HasLightMapCoords = false;
     bool IsVisible = true;
+    bool IsMoving = false; // by a function: no mesh can stand for it, and its place is good for the moment of packing
     SHmsVPackerLodNode* LodNode = nullptr; // of whose coarsest level it is part
     SHmsVPackerBatch* Batch = nullptr;     // none: it is single
 };

@@ -91,6 +91,7 @@ void CHmsZoneVPacker::AddCorpus(CHmsCorpus& corpus)
     SPackedCorpus& packed = m_Corpora[&corpus];
     packed.Order = m_NextOrder++;
     CollectObjects(corpus, packed);
+    if (!packed.MovingNodes.empty()) m_MovingCorpora.emplace_back(&corpus, &packed);
     AddCorpusObjects(packed);
     if (m_LightMap) m_LightMap->AddReceiver(corpus);
     ClearPickCaches();
@@ -131,6 +132,7 @@ void CHmsZoneVPacker::RemoveCorpus(CHmsCorpus& corpus)
 {
     if (!m_Corpora.contains(&corpus)) return;
     if (m_LightMap) m_LightMap->RemoveReceiver(corpus);
+    std::erase_if(m_MovingCorpora, [&](const auto& moving) { return moving.first == &corpus; });
     const auto removed = m_Corpora.extract(&corpus);
     for (SHmsVPackerObject& object : removed.mapped().Objects) RemoveObject(object);
     for (const auto& node : removed.mapped().LodNodes)

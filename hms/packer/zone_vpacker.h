@@ -97,10 +97,18 @@ public:
 
 private:
     // Cells point into these lists, which do not change once they are collected.
+    struct SMovingNode { // also one with levels of detail
+        GmIso4 GetLocation(bool withOwn) const { return Tree->GetLocationToAncestor(Holder, withOwn).MultLeft(Place); }
+
+        CMwNodRef<CPlugTree> Tree;
+        const CPlugTree* Holder; // above all that is moved; null: nothing is
+        GmIso4 Place;            // of the holder, in the world
+    };
     struct SPackedCorpus {
         u64 Order = 0;
         std::vector<SHmsVPackerObject> Objects;
         std::vector<std::unique_ptr<SHmsVPackerLodNode>> LodNodes;
+        std::vector<SMovingNode> MovingNodes;
     };
     struct SPackedLight {
         u64 Order;
@@ -121,6 +129,7 @@ private:
     CHmsVPackerCell& Insert(SHmsVPackerObject& object);
     void RemoveObject(SHmsVPackerObject& object);
     void QueryCells(SQuery query, bool clearsOutput);
+    void QueryMovingNodes(SQuery& query) const;
     template <class IsAffected> void MarkBatchesChanged(const CPlugSolid* solid, IsAffected isAffected);
     CHmsCorpus* GetBatchCorpus() const;
 
@@ -129,6 +138,7 @@ private:
     CMwNodRef<CHmsItem> m_Item; // whose corpus the batches name
     CMwNodRef<CHmsVPackerLightMap> m_LightMap;
     std::unordered_map<const CHmsCorpus*, SPackedCorpus> m_Corpora;
+    std::vector<std::pair<CHmsCorpus*, const SPackedCorpus*>> m_MovingCorpora; // with parts that move
     std::unordered_map<const CHmsCorpusLight*, SPackedLight> m_Lights;
     u64 m_NextOrder = 0;
 };

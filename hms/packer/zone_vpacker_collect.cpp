@@ -48,12 +48,15 @@ private:
     void PrepareNodeLighting(CPlugTree& node, const GmIso4& location);
     void DoWithoutLightMap(CPlugTree& node, const GmIso4& location);
     void CompleteVertices(CPlugVisual3D& visual, const CPlugShader& shader) const;
+    void AddMovingNode(CPlugTree& node, const GmIso4& parent);
 
     CHmsZoneVPacker& m_Packer;
     CHmsVPackerLightMap* const m_LightMap;
     CHmsCorpus& m_Corpus;
     SPackedCorpus& m_Packed;
     const bool m_IsLightMapped = m_LightMap && m_LightMap->HasPlaceFor(m_Corpus);
+    const CPlugTree* m_Mover = nullptr; // the uppermost node above that a function moves
+    GmIso4 m_MoverParent;
 };
 
 void CHmsZoneVPacker::CollectObjects(CHmsCorpus& corpus, SPackedCorpus& packed)
@@ -67,6 +70,8 @@ void CHmsZoneVPacker::CCollector::Collect(CPlugTree& node, const GmIso4& parent,
     // A tree that has moved to another item stays with the one that brought it.
     if (!node.Flags.IsVisible || m_Packer.GetKey(&node)) return;
     const GmIso4 location = node.Flags.UseLocation ? GmIso4().SetMult(node.Location, parent) : parent;
+    const bool isMover = !m_Mover && node.FuncTree;
+    if (isMover) m_Mover = &node, m_MoverParent = parent;
     if (IsDrawn(node)) AddObject(node, parent, location, lodNode);
     if (auto* mip = dynamic_cast<CPlugTreeVisualMip*>(&node); mip && !mip->GetLevels().empty()) {
         PrepareFinerLevels(*mip, location);
@@ -76,6 +81,13 @@ void CHmsZoneVPacker::CCollector::Collect(CPlugTree& node, const GmIso4& parent,
             Collect(*mip->GetLevels().back(), location, lodNode);
     }
     for (const CMwNodRef<CPlugTree>& child : node.GetChilds()) Collect(*child, location, lodNode);
+    if (isMover) m_Mover = nullptr;
+}
+
+void CHmsZoneVPacker::CCollector::AddMovingNode(CPlugTree& node, const GmIso4& parent)
+{
+    const CPlugTree& mover = m_Mover ? *m_Mover : node;
+    m_Packed.MovingNodes.push_back({ &node, mover.GetParent(), m_Mover ? m_MoverParent : parent });
 }
 
 void CHmsZoneVPacker::CCollector::AddObject(CPlugTree& node, const GmIso4& parent, const GmIso4& location,
@@ -94,9 +106,13 @@ void CHmsZoneVPacker::CCollector::AddObject(CPlugTree& node, const GmIso4& paren
         .Box = GmBoxAligned(visual.GetBBox()).Transform(location),
         .VertexCount = visual.GetVertexCount(),
         .HasLightMapCoords = layer && VertexElementSize(visual.GetVertexFormat(), TexCoordUsage(*layer)),
+        .IsMoving = m_Mover || visual.FuncVisual,
         .LodNode = lodNode,
     });
-    if (lodNode) lodNode->CoarsestBox.AddBox(m_Packed.Objects.back().Box);
+    if (lodNode)
+        lodNode->CoarsestBox.AddBox(m_Packed.Objects.back().Box);
+    else if (m_Packed.Objects.back().IsMoving)
+        AddMovingNode(node, parent);
 }
 
 void CHmsZoneVPacker::CCollector::AddLodNode(CPlugTreeVisualMip& node, const GmIso4& parent, const GmIso4& location)
@@ -106,6 +122,8 @@ void CHmsZoneVPacker::CCollector::AddLodNode(CPlugTreeVisualMip& node, const GmI
     Collect(*node.GetLevels().back(), location, lodNode.get());
     if (m_Packed.Objects.size() == objectCount) return;
     lodNode->Box = node.BBox.IsEmpty() ? lodNode->CoarsestBox : GmBoxAligned(node.BBox).Transform(parent);
+    lodNode->IsMoving = m_Mover;
+    if (m_Mover) AddMovingNode(node, parent);
     m_Packed.LodNodes.push_back(std::move(lodNode));
 }
 

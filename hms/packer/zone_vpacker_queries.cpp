@@ -31,6 +31,11 @@ struct CHmsZoneVPacker::SQuery {
         return shader && (!Filter.Mask || (std::bit_cast<u16>(shader->VIdFlags) & Filter.Mask) == Filter.Ref);
     }
 
+    bool AdmitsAnyOf(CPlugTree& tree) const
+    {
+        return std::ranges::any_of(tree.GetHierarchy(), [this](const auto* node) { return Admits(node->GetShader()); });
+    }
+
     bool Meets(const GmBoxAligned& box, float radiusScale = 1) const
     {
         if (Box) return box.Intersects(*Box);
@@ -52,11 +57,10 @@ struct CHmsZoneVPacker::SQuery {
                 Offer({ &batch->GetTree(), batch->GetLocation(), BatchCorpus, batch->GetDrawnEntryCount() },
                       batch->GetBox());
         for (const SHmsVPackerObject* object : cell.SingleObjects)
-            if (!object->LodNode && Admits(object->Shader.Get()))
+            if (!object->LodNode && !object->IsMoving && Admits(object->Shader.Get()))
                 Offer({ object->Tree.Get(), object->ParentLocation, object->Corpus, 0 }, object->Box);
-        const auto isAdmitted = [this](const CPlugTree* tree) { return Admits(tree->GetShader()); };
         for (const SHmsVPackerLodNode* node : cell.LodNodes)
-            if (std::ranges::any_of(node->Tree->GetHierarchy(), isAdmitted))
+            if (!node->IsMoving && AdmitsAnyOf(*node->Tree))
                 Offer({ node->Tree.Get(), node->Location, node->Corpus, 0 }, node->Box);
         return true;
     }
@@ -76,6 +80,23 @@ void CHmsZoneVPacker::QueryAll(CHmsVPackerOutput& output, SHmsVIdFilter filter, 
     SQuery query{ output, filter, bounds, GetBatchCorpus() };
     query.ClearOutput();
     for (const CHmsVPackerCell* cell : GetCells()) query.CollectCell(*cell);
+    QueryMovingNodes(query);
+}
+
+// Where they are now, whichever cell that is.
+void CHmsZoneVPacker::QueryMovingNodes(SQuery& query) const
+{
+    for (const auto& [corpus, packed] : m_MovingCorpora)
+        for (const SMovingNode& node : packed->MovingNodes) {
+            CPlugTree& tree = *node.Tree;
+            const bool hasLevels = tree.IsKindOf(ClassIdOf<CPlugTreeVisualMip>);
+            if (!(hasLevels ? query.AdmitsAnyOf(tree) : query.Admits(tree.GetShader()))) continue;
+            const GmIso4 parent = node.GetLocation(false), own = node.GetLocation(true);
+            if (hasLevels)
+                query.Offer({ &tree, own, corpus, 0 }, GmBoxAligned(tree.BBox).Transform(parent));
+            else if (tree.Visual)
+                query.Offer({ &tree, parent, corpus, 0 }, GmBoxAligned(tree.Visual->GetBBox()).Transform(own));
+        }
 }
 
 void CHmsZoneVPacker::QueryBox(bool clearsOutput, CHmsVPackerOutput& output, const GmBoxAligned& box,
@@ -96,6 +117,7 @@ void CHmsZoneVPacker::QueryCells(SQuery query, bool clearsOutput)
     const auto collect = [&](GmOctreeCell& cell) { return query.CollectCell(static_cast<CHmsVPackerCell&>(cell)); };
     Descend(collect);
     if (GetOutsideCell()) collect(*GetOutsideCell());
+    QueryMovingNodes(query);
 }
 
 void CHmsZoneVPacker::QueryLights(BallLights& balls, SpotLights* spots, const GmBoxAligned& box, u32 flags,

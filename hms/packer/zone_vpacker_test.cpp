@@ -1,6 +1,7 @@
 #include "hms/packer/zone_vpacker.h"
 
 #include "core/members/member_path.h"
+#include "function/tree.h"
 #include "plug/geometry/visuals/visual_sprite.h"
 #include "plug/shading/shader_apply.h"
 #include "tests/fixtures.h"
@@ -339,6 +340,37 @@ TEST_F(ZoneVPacker, SingleNodesComeWithThePlaceOfTheirParent)
     Packer().QueryAll(output, kNoFilter);
     EXPECT_NEARLY(output.GetRecords().at(0).Location, PlaceAt(kInACell));
     EXPECT_EQ(output.GetRecords()[0].Corpus, item.FindCorpus(&Zone));
+}
+
+// Two windmills stand beside each other; the gate of the second one slides away.
+TEST_F(ZoneVPacker, WhatFunctionsMoveIsDrawnWhereItIsNow)
+{
+    CMwNodRef<CPlugTree> blades[2];
+    for (auto& each : blades) {
+        const CMwNodRef<CPlugTree> mast = Node();
+        each = Node();
+        const CMwNodRef<CPlugTree> hub = new CPlugTree;
+        hub->FuncTree = new CFuncTreeRotate;
+        hub->AddChild(each.Get());
+        mast->AddChild(hub.Get());
+        Add(mast);
+    }
+    CHmsVPackerOutput output;
+    const auto isFound = [&](const GmVec3& place) {
+        Packer().QueryBox(true, output, { place, { 3, 3, 3 } }, kNoFilter);
+        return TreesOf(output).contains(blades[1].Get());
+    };
+    EXPECT_TRUE(isFound(kInACell));
+    blades[1]->GetParent()->SetLocation(PlaceAt({ 20, 0, 0 }));
+    EXPECT_FALSE(isFound(kInACell));
+    ASSERT_TRUE(isFound(kInACell + GmVec3{ 20, 0, 0 }));
+    const auto shown = std::ranges::find(output.GetRecords(), blades[1].Get(), &CHmsVPackerOutput::SRecord::Tree);
+    EXPECT_NEARLY(shown->Location.Transl, (kInACell + GmVec3{ 20, 0, 0 }));
+    Packer().QueryAll(output, kNoFilter);
+    EXPECT_EQ(output.GetRecords().size(), 3u) << "both masts are one mesh";
+    Zone.RemoveItem(*Items.back());
+    Packer().QueryAll(output, kNoFilter);
+    EXPECT_FALSE(TreesOf(output).contains(blades[1].Get()));
 }
 
 TEST_F(ZoneVPacker, ANewGridKeepsEverything)

@@ -75,7 +75,7 @@ bool CMotionManagerWeathers::IsShown() const
 
 void CMotionManagerWeathers::UpdateFrame()
 {
-    if (m_Timer->IsRunning()) UpdateNow();
+    if (m_Timer->IsRunning() || !m_IsSkyShown) UpdateNow();
 }
 
 void CMotionManagerWeathers::UpdateNow()

@@ -113,10 +113,10 @@ TEST_F(MotionWeather, LightsAndFogFollowTheDay)
     Weather->DayFog.End = 500;
     Weather->LDirSpecPower = { 2, 6 };
     Manager.SetSiteLatitude(30);
-    Scene.IsRendered = true;
-    const GxLight& light = *Sun.GetMainGxLight();
-
     Manager.SetTimeRemapped(0.625f, false);
+    const GxLight& light = *Sun.GetMainGxLight();
+    Scene.IsRendered = true; // later: it shows then, though the clock stands
+    Manager.UpdateFrame();
     EXPECT_NEAR(Manager.GetTimeRemapped(), 0.625f, 1e-5f);
     EXPECT_EQ(Scene.CameraFarZ, Weather->CameraFarZ);
     EXPECT_EQ(Ambient.GetMainGxLight()->Color, GmColor({ 1, 0, 0 }));

@@ -64,6 +64,8 @@ void PrepareSkeleton(SEvolution& evolution)
     evolution.RightHandJoint = skel->GetJointIndex("RightHand");
     if (!skel->Setup) return;
 
+    skel->Setup->FootIKEnabled = evolution.Source->Skel->Setup->FootIKEnabled; // which copies do without
+    skel->Setup->FootIKConfig = evolution.Source->Skel->Setup->FootIKConfig;
     skel->Setup->FootIKConfig.FootIKEndLodZ = kDetailDistance;
     skel->LodDistance = kDetailDistance;
     for (const char* name : { "RightForeArm", "LeftForeArm", "Neck", "LeftCalf", "RightCalf" }) {

@@ -158,7 +158,7 @@ u32 CPlugSoundMulti::PickIndex(u32 last, float distance) const
 {
     const std::vector<CPlugFileSnd*> files = GetFiles();
     const auto mayFollow = [&](u32 index) {
-        return !(AvoidDuplicates && index == last) && !(AlternateParity && index % 2 == last % 2);
+        return last == kNoIndex || (!(AvoidDuplicates && index == last) && !(AlternateParity && index % 2 == last % 2));
     };
     std::vector<float> weights(files.size());
     float total = 0;

@@ -12,6 +12,8 @@ class CPlugSoundMulti : public CPlugSound {
     // The files to choose from, each once. An index counts them: it is none into the additional sounds.
     std::vector<CPlugFileSnd*> GetFiles() const;
     u32 PickIndex(u32 last, float distance) const; // 0 when nothing else may follow the last one
+    static constexpr u32 kNoIndex = 0xFFFFFFFF;
+    u32 LastPlayed = kNoIndex; // by whoever plays it: each time may be another sound of the same kind
 
     CFastBuffer<CMwNodRef<CPlugFileSnd>> AdditionalSounds;
     bool ForceUseRandom = false;

@@ -4,6 +4,7 @@
 #include "scene/characters/char_phy_state.h"
 #include "scene/characters/char_vis_slots.h"
 #include "scene/objects/recorded_states.h"
+#include "scene/vis_item_flags.h"
 
 class CHmsSolidVisCst_Dynamic;
 class CSceneCharVisModelHandle;
@@ -61,7 +62,8 @@ struct SCharVisInstance {
     CMwNodRef<CSceneCharVisModelHandle> ModelHandle;
     CMwNodRef<CPlugCharPhyModel> PhyModel;
     SCharVisModelEntry* Entry = nullptr;
-    u32 Slot = 0xFFFFFFFF; // among the players
+    u32 Slot = 0xFFFFFFFF; // among the players, and among what the audio engine tells apart
+    SSceneVisItemFlags Display = { .HasOcclusion = true, .HasShadow = true }; // while its item is visible
     bool IsShown = true;
     bool IsLookSuppressed = false, HasTacticalLight = false; // as the game says
 

@@ -8,6 +8,7 @@
 #include "scene/characters/mgr_char_vis.h"
 #include "scene/characters/toy_character.h"
 #include "scene/scene3d.h"
+#include "system/config/config.h"
 #include "tests/character_model.h"
 #include "tests/fixtures.h"
 
@@ -193,6 +194,24 @@ TEST(CharVis, WhoIsNotShownIsSilent)
         EXPECT_EQ(stage.CountPlaying(*model->Sound_Breathe), count);
         stage.Char->State.VisFlags ^= kDisplayMode;
     }
+}
+
+TEST(CharVis, TheirShadowsAreAsThePlayerWants)
+{
+    const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();
+    SStage stage(*model);
+    CSystemConfig config;
+    CSystemConfig::s_Instance = &config;
+    auto& counts = stage.Scene->GetDefaultZone()->GetMgrVisDyna().ShadowTexCounts;
+    counts[0] = 3, counts[1] = 1;
+    const CHmsItem& item = *stage.Toy->Item;
+    for (const u32 setting : { 0u, 1u, 2u }) {
+        config.PlayerShadow = config.PlayerOcclusion = setting;
+        stage.Step();
+        EXPECT_EQ(item.Flags.CountShadowTexCasted, setting == 2 ? 1u : 0u) << setting;
+        EXPECT_EQ(item.Flags.CanFakeShadow, setting == 2) << setting;
+    }
+    CSystemConfig::s_Instance = nullptr;
 }
 
 TEST(CharVis, WhoWalksStraightIsNotIdle)

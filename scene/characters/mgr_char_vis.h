@@ -96,6 +96,7 @@ private:
 
     void UpdateAttractor(SCharVisInstance& instance, u32 now);
     void PlaceAttractor(SCharVisInstance& instance) const;
+    void ShowItem(const SCharVisInstance& instance) const;
 
     // char_vis_events.cpp
     void ApplyEvent(SCharVisInstance& instance, const SSceneEvent& event);

@@ -5,6 +5,7 @@
 #include "plug/character/char_vis_model.h"
 #include "scene/characters/animation/mgr_anim.h"
 #include "scene/characters/mgr_char_vis.h"
+#include "scene/mobil_owner.h"
 #include "scene/scene.h"
 
 // clang-format off
@@ -46,6 +47,12 @@ const GmIso4* CSceneToyCharacter::GetLocationPtr(const CSceneSector* sector) con
     if (!charVis) return CSceneToy::GetLocationPtr(sector);
     m_Location.Transl = charVis->State.Pos;
     return &m_Location;
+}
+
+GmVec3 CSceneToyCharacter::GetVisVelocity() const
+{
+    const SCharVisInstance* const charVis = GetCharVis();
+    return charVis ? charVis->State.Vel : CSceneToy::GetVisVelocity();
 }
 
 GmIso4 CSceneToyCharacter::GetViewLocation() const
@@ -98,6 +105,7 @@ void CSceneToyCharacter::OnAddedToScene()
     CSceneToy::OnAddedToScene();
     auto* const manager = Scene->GetManager<CSceneMgrCharVis>();
     if (!AutoCharVis || !manager || !CharVisModelHandle) return;
+    EnsureAudioGroup(&CharVisSlot);
     const SSceneCharVisState rested{ .StaminaRatio = 1 };
     SetCharVis(*manager, manager->CreateInstance(*CharVisModelHandle, rested, CharVisSlot, GetPhyModel(), *this));
 }

@@ -15,6 +15,7 @@ class CSceneToyCharacter : public CSceneToy {
     SCharVisInstance* GetCharVis() const;                                  // null out of a scene
     void SetCharVis(CSceneMgrCharVis& manager, SCharVisInstance* charVis); // for who does not leave it to the toy
 
+    GmVec3 GetVisVelocity() const override;
     GmIso4 GetViewLocation() const override;
     GmIso4 GetAimLocation() const; // where it stands, turned to where it looks
     // Two samples of a recording, which hold nothing that the visuals need. False when one is cut.

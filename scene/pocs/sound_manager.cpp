@@ -107,7 +107,9 @@ bool CSceneSoundManager::Follow(CSceneSoundSource& source)
     if (source.Scene != GetScene() || (source.m_IsOneShot && !source.IsBusy())) return false;
     if (const CSceneMobil* mobil = source.m_Mobil.Get(); mobil && mobil->Scene == GetScene()) {
         source.SetLocation(GmIso4(source.m_Relative).MultLeft(mobil->GetLocation()));
-        if (const GmVec3* velocity = mobil->Item->GetVelocity()) source.SetVelocity(*velocity);
+        // Cars and characters are where their visuals are, in no zone themselves.
+        const GmVec3* const velocity = mobil->Item->GetVelocity();
+        source.SetVelocity(velocity ? *velocity : mobil->GetVisVelocity());
         return true;
     }
     const std::shared_ptr<const GmIso4> anchor = source.m_Anchor.lock();

@@ -4,6 +4,7 @@
 #include "hms/item.h"
 #include "hms/physics/dyna_zone.h"
 #include "plug/vehicle/vehicle_car_phy_tuning.h"
+#include "scene/mobil_owner.h"
 #include "scene/scene.h"
 #include "scene/scene_phy.h"
 #include "scene/vehicles/physics/mgr_vehicle_phy.h"
@@ -42,6 +43,7 @@ void CSceneVehicleCar::OnAddedToScene()
         m_PhyManager = physics->MgrVehiclePhy.Get();
         m_CarPhy = m_PhyManager->CreateCar(*PhyModel, m_Inputs, nullptr, this);
     }
+    EnsureAudioGroup(&VisParams.Sound.AudioGroupId);
     if (auto* visuals = Scene->GetManager<CSceneMgrVehicleVis>()) {
         m_Vis = visuals->AddVehicle(
             { VisParams, VehicleVisModelhandle.Get(), PhyModel.Get(), GetCarPhy(), GetControlKind(), *this, {} });

@@ -267,6 +267,38 @@ TEST_F(VehicleCar, ShowsItsRecording)
     EXPECT_NEAR(ghost->GetLocationPtr()->Transl.z, 10, 0.01f);
 }
 
+TEST_F(VehicleCar, CrashesAreHeardInItsRecording)
+{
+    for (const u32 format : { 12u, 13u }) {
+        SCOPED_TRACE(format);
+        const auto car = AddCar(), ghost = AddCar(CSceneMobil::EControl::Recorded);
+        std::vector<u8> samples[4];
+        for (u32 i = 0; i < 4; ++i) {
+            if (i == 2) car->GetVis()->OnContact({ .PointB = { 0, 0.2f, 0 }, .RelativeVelocity = { 0, 0, 40 } }, -1);
+            for (u32 step = 0; step < 3; ++step) car->GetVis()->FillFromPhysics(1000 + i * 100 + step, 0.01f);
+            CClassicBufferMemory buffer;
+            u32 time = 0;
+            ASSERT_TRUE(car->WriteState(buffer, &time, format));
+            samples[i] = buffer.Bytes;
+        }
+        std::vector<u32> moments;
+        for (u32 ms = 1000; ms < 1300; ms += 10) {
+            const u32 i = (ms - 1000) / 100;
+            CClassicBufferMemory first(samples[i]), second(samples[i + 1]);
+            const CSceneMobil::SSample next{ second, 1100 + 100 * i };
+            ASSERT_TRUE(ghost->ReadState({ first, 1000 + 100 * i }, &next, u64(ms) * 1'000'000, format));
+            ghost->GetVis()->Update(ms, 0.01f);
+            for (const auto& source : Scene->Sounds)
+                if (source->GetSound() == Look->SoundEventBodyImpact->Sound.Get() &&
+                    std::exchange(source->GetHmsSource().Play, false))
+                    moments.push_back(ms);
+        }
+        EXPECT_EQ(moments, std::vector<u32>{ 1200 });
+        car->RemoveFromScene();
+        ghost->RemoveFromScene();
+    }
+}
+
 // Whoever is put elsewhere is there at once, without a blur from where he was.
 TEST_F(VehicleCar, GoesToNoOtherPlaceInItsRecording)
 {

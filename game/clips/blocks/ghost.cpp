@@ -6,6 +6,7 @@
 #include "game/replays/scene_ghosts.h"
 #include "game/scene/game_scene.h"
 #include "scene/characters/toy_character.h"
+#include "scene/mobil_owner.h"
 #include "scene/scene3d.h"
 #include "scene/vehicles/vehicle.h"
 
@@ -99,6 +100,7 @@ void CGameCtnMediaBlockGhost::Apply(const SMediaBlockTime& time)
     const double seconds = double(time.Time) - (double(StartTime) - StartOffset);
     if (!(std::fabs(seconds) < 1e9)) return; // files may hold any number
     const s64 timeNs = (samples.GetCount() != 0 ? samples.GetStartTime() : 0) * 1000000ll + s64(seconds * 1e9);
+    if (SSceneVisItemFlags* const flags = FindVisItemFlags(ghost->SceneMobil.Get())) flags->IsLocalPlayer = true;
     if (m_Character) return ShowCharacter(*ghost->SceneMobil, timeNs);
     m_Shown->ReplayAt(timeNs);
     ShowVehicle(*ghost->SceneMobil, !HideWhenInactive || GetIsActive());

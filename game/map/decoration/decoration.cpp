@@ -103,7 +103,7 @@ public:
             weathers.EnableStars = mood.EnableStars;
             weathers.FxLightning = mood.FxLightning;
             if (mood.CloudsSolids) weathers.SetCloudSolids(mood.CloudsSolids.Get());
-            weathers.SetTimeRemapped(mood.RemappedStartDayTime, true);
+            weathers.SetTimeRemapped(mood.RemappedStartDayTime, false); // as its light is baked
         }
         mood.PublishSpecular();
         static_cast<CSceneMgrWeather&>(*m_Manager)

@@ -234,7 +234,9 @@ TEST_F(CurrentDecoration, ShowsItsMoodInItsScene)
     CMotionManager* const weathers = shown->FindMotionManager(ClassIdOf<CMotionManagerWeathers>);
     ASSERT_TRUE(weathers);
     EXPECT_EQ(Member<float>(*weathers, "SiteLatitude"), 12);
-    EXPECT_NEAR(static_cast<CMotionManagerWeathers*>(weathers)->GetTimer()->GetTimeIn01(), 0.5f, 0.001f);
+    const CMotionTimerLoop& clock = *static_cast<CMotionManagerWeathers*>(weathers)->GetTimer();
+    EXPECT_NEAR(clock.GetTimeIn01(), 0.5f, 0.001f);
+    EXPECT_FALSE(clock.IsRunning()) << "its baked shadows and lamps are those of that moment";
     EXPECT_TRUE(shown->GetManager<CSceneMgrWeather>());
     EXPECT_EQ(IsNight(), 1);
     EXPECT_EQ(Port->Sounds.size(), 1u);

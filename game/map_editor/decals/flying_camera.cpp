@@ -8,9 +8,7 @@ void StartFlying(const CGameCtnEditorCommon& editor, CMwNodRef<CGameControlCamer
 {
     if (!camera) {
         camera = new CGameControlCameraFree;
-        camera->Acceleration = 50;
-        camera->StartMoveSpeed = 1;
-        camera->MoveInertia = 0.5f;
+        camera->StartGently();
         camera->Actions = { .Forward = GetInput(EMapAction::CursorUp),
                             .Backward = GetInput(EMapAction::CursorDown),
                             .Left = GetInput(EMapAction::CursorLeft),

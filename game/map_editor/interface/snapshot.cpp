@@ -16,9 +16,7 @@ static SGameCtnThumbnailCamera FindFirstPlace(const CGameCtnChallenge& map)
 CEditorSnapshot::CEditorSnapshot(CGameCtnEditorCommon& editor, CControlBase* frame)
     : m_Editor(editor), m_Frame(frame), m_Camera(new CGameControlCameraFree)
 {
-    m_Camera->Acceleration = 50;
-    m_Camera->StartMoveSpeed = 1;
-    m_Camera->MoveInertia = 0.5f;
+    m_Camera->StartGently();
     SCameraFree view = m_Camera->GetCameraKey();
     if (const auto place = FindFirstPlace(*editor.Challenge); place.IsSet())
         view.Key = { place.Position, place.Pitch, place.Yaw, place.Roll };

@@ -65,7 +65,7 @@ struct SCarStep06 : CClassicCarStep {
             NoteSlip();
         } else if (Car.BurnoutMode == AfterBurnout) {
             const bool isOver = IsOver(Car.AfterBurnoutStartTime, Tuning.AfterBurnoutDuration);
-            for (SCarPhyWheel& wheel : Car.GetWheels()) wheel.IsSlipping |= !isOver;
+            for (SCarPhyWheel& wheel : Car.GetWheels()) wheel.IsSlipping = !isOver;
             if (!isOver) return;
             Car.BurnoutMode = None;
             Car.ForcedSkid = false;

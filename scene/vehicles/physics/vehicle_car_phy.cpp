@@ -90,7 +90,15 @@ std::optional<SCarGround> CSceneVehicleCarPhy::GetAverageGround()
         ++count;
     }
     if (count == 0) return {};
-    return SCarGround{ sum.Speed / count, sum.AccelerationCoef / count, sum.BrakeCoef / count, sum.Grip / count };
+    const SCarGround mean = { sum.Speed / count, sum.AccelerationCoef / count, sum.BrakeCoef / count,
+                              sum.Grip / count };
+    if (SCarDebugData* data = DebugData.get()) {
+        data->MaxSpeedCoef = mean.Speed;
+        data->AccelCoef = mean.AccelerationCoef;
+        data->BrakeCoef = mean.BrakeCoef;
+        data->Grip = mean.Grip;
+    }
+    return mean;
 }
 
 void SCarPhyState::MoveTimes(s64 ns)

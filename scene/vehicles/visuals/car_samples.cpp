@@ -140,8 +140,8 @@ void SDecoder::Words()
     State.Steer = Real8(24, -1, 1);
     Pedals(25);
     if (Size < 30) return;
-    for (u32 i = 0; i < 3; ++i) Events.Counts[i] = bits >> (18 + 2 * i) & 3;
-    Events.Values = { Data[27], Data[28] };
+    for (u32 i = 0; i < 3; ++i) Events.Levels[i] = bits >> (18 + 2 * i) & 3;
+    Events.Materials = { Data[27], Data[28] };
 }
 
 void SDecoder::EngineAndGround(u32 code)
@@ -170,7 +170,7 @@ void SDecoder::Small()
         wheel.SkidLevel = float(Data[0] & 1);
         wheel.IsContact = State.IsGroundContact;
     }
-    Events.IsJump = Data[1] & 1;
+    Events.IsBlow = Data[1] & 1;
 }
 
 void SDecoder::Current()
@@ -184,7 +184,7 @@ void SDecoder::Current()
     }
     State.Steer = Real8(14, -1, 1);
     Pedals(15);
-    Events.Values = { Data[17], Data[18] };
+    Events.Materials = { Data[17], Data[18] };
     State.PilotHeadPitch = Real8(19, -1, 1);
     State.PilotHeadRoll = Real8(20, -1, 1);
     State.JitterPhase = Real8(21, 0, 1);
@@ -193,7 +193,7 @@ void SDecoder::Current()
     State.HornCount = Data[31] >> 3 & 3;
     State.ImpulseCount = Data[31] >> 5 & 3;
     State.IsJittering = Data[31] >> 7;
-    for (u32 i = 0; i < 3; ++i) Events.Counts[i] = Data[32] >> 2 * i & 3;
+    for (u32 i = 0; i < 3; ++i) Events.Levels[i] = Data[32] >> 2 * i & 3;
     const u32 bits = Nat16(32) >> 6;
     for (u32 i = 0; i < 4; ++i) {
         State.Wheels[i].SkidLevel = float(bits >> 2 * i & 1);
@@ -269,15 +269,15 @@ Bytes EncodeFull(const SVehicleVisState& state, const SCarSampleEvents& events)
     }
     data[14] = ToByte(state.Steer, -1, 1);
     data[state.IsBraking ? 16 : 15] = ToByte(state.Throttle, 0, 1);
-    data[17] = events.Values[0];
-    data[18] = events.Values[1];
+    data[17] = events.Materials[0];
+    data[18] = events.Materials[1];
     data[19] = ToByte(state.PilotHeadPitch, -1, 1);
     data[20] = ToByte(state.PilotHeadRoll, -1, 1);
     data[21] = ToByte(state.JitterPhase, 0, 1);
     data[22] = ToByte(state.Wheels[0].SteerAngle, -kPi, kPi);
     data[31] = u8((state.RpmUpdtMode & 7) | (state.HornCount & 3) << 3 | (state.ImpulseCount & 3) << 5 |
                   state.IsJittering << 7);
-    for (u32 i = 0; i < 3; ++i) data[32] |= u8((events.Counts[i] & 3) << 2 * i);
+    for (u32 i = 0; i < 3; ++i) data[32] |= u8((events.Levels[i] & 3) << 2 * i);
     data[32] |= u8(wheelBits << 6);
     data[33] = u8(wheelBits >> 2 | (state.RpmOffset > 0) << 6 | state.IsForcedSkid << 7);
     data[34] = ToByte(state.Dirt, 0, 1);
@@ -301,7 +301,7 @@ std::array<u8, 2> EncodeCompact(const SVehicleVisState& state, const SCarSampleE
     };
     return { u8(std::ranges::any_of(state.Wheels, skids) | state.IsBraking << 1 | state.IsGroundContact << 2 |
                 (state.HornCount & 3) << 4 | (events.ImpulseCount & 3) << 6),
-             u8(events.IsJump | EncodeRpm(state.EngineRpm, rpm) << 1) };
+             u8(events.IsBlow | EncodeRpm(state.EngineRpm, rpm) << 1) };
 }
 
 } // namespace

@@ -15,13 +15,13 @@ enum class ECarSample : u32 { // what is written; the numbers are those of the r
 ECarSample GetCarSampleFormat(u32 recordKind);
 u32 GetCarSampleSize(u32 recordKind); // without the parts that came off; 0 for kinds that keep no cars
 
-// What happened since the sample before.
+// What hit the car since the sample before.
 struct SCarSampleEvents {
-    std::array<u8, 2> Values{};
-    std::array<u8, 3> Counts{}; // up to 3
-    // Compact samples count blows and jumps together, and say which was the last.
+    std::array<u8, 2> Materials{}; // on the body, and below the wheels
+    std::array<u8, 3> Levels{};    // how hard: front wheels, rear wheels, body
+    // Compact samples count splashes and hard blows together, and say which was the last.
     u8 ImpulseCount = 0;
-    bool IsJump = false;
+    bool IsBlow = false;
 };
 
 // Between which the engine turns.

@@ -64,18 +64,33 @@ void CVehicleImpacts::EndStep(const CPlugVehicleVisModelShared* shared, u32 now,
     if (m_PlaceCount > 0) Place = m_PlaceSum / float(m_PlaceCount);
     m_PlaceSum = {};
     m_PlaceCount = 0;
-    const auto raise = [](ELevel* level, float* speed, float soft, float hard) {
-        if (*speed > soft) *level = std::max(*level, *speed > hard ? kHard : kSoft);
-        *speed = 0;
+    const auto take = [](float* speed, float soft, float hard) {
+        const float taken = std::exchange(*speed, 0.f);
+        return taken > std::max(soft, hard) ? kHard : taken > soft ? kSoft : kNone;
     };
     if (shared) {
         const CPlugVehicleVisModelShared& s = *shared;
-        raise(&FrontWheels, &m_FrontSpeed, s.SoundWheelImpact_Soft_Threshold, s.SoundWheelImpact_Hard_Threshold);
-        raise(&RearWheels, &m_RearSpeed, s.SoundWheelImpact_Soft_Threshold, s.SoundWheelImpact_Hard_Threshold);
-        raise(&Body, &m_BodySpeed, s.SoundBodyImpact_Soft_Threshold, s.SoundBodyImpact_Hard_Threshold);
+        const float soft = s.SoundWheelImpact_Soft_Threshold, hard = s.SoundWheelImpact_Hard_Threshold;
+        StepLevels[0] = take(&m_FrontSpeed, soft, hard);
+        StepLevels[1] = take(&m_RearSpeed, soft, hard);
+        StepLevels[2] = take(&m_BodySpeed, s.SoundBodyImpact_Soft_Threshold, s.SoundBodyImpact_Hard_Threshold);
+        FrontWheels = std::max(FrontWheels, StepLevels[0]);
+        RearWheels = std::max(RearWheels, StepLevels[1]);
+        Body = std::max(Body, StepLevels[2]);
     }
     Time = now;
     state->IsHeavyCrash = Body >= kHard && FrontWheels + RearWheels >= 3;
+}
+
+void CVehicleImpacts::Replay(const std::array<u8, 3>& levels, const std::array<u8, 2>& materials, u32 now)
+{
+    const auto level = [&](u32 part) { return ELevel(std::min<u32>(levels[part], kHard)); };
+    FrontWheels = level(0);
+    RearWheels = level(1);
+    Body = level(2);
+    BodyMaterial = materials[0];
+    WheelMaterial = materials[1];
+    Time = now;
 }
 
 void CVehicleImpacts::SwayHead(const CPlugVehicleVisModelShared& shared, const GmVec3& velocityChange, float dt)

@@ -19,12 +19,14 @@ public:
     void SwayHead(const CPlugVehicleVisModelShared& shared, const GmVec3& velocityChange, float dt);
     // What the player feels in his hands.
     void Vibrate(const CPlugVehicleMaterial* ground, SVehicleVisState* state) const;
-    void ClearLevels() { Body = FrontWheels = RearWheels = kNone; } // once they were heard
+    void Replay(const std::array<u8, 3>& levels, const std::array<u8, 2>& materials, u32 now); // as they were recorded
+    void ClearLevels() { Body = FrontWheels = RearWheels = kNone; }                            // once they were heard
 
     ELevel Body = kNone, FrontWheels = kNone, RearWheels = kNone;
     u8 BodyMaterial = 0, WheelMaterial = 0;
-    GmVec3 Place; // mean of the body's contacts, in the frame of the car
-    u32 Time = 0; // of the latest step
+    GmVec3 Place;              // mean of the body's contacts, in the frame of the car
+    u32 Time = 0;              // of the latest step
+    ELevel StepLevels[3] = {}; // of that step alone: front wheels, rear wheels, body
 
 private:
     void Damage(const SHmsCollContactInfo& contact, float normalSpeed, float slidingSpeed,

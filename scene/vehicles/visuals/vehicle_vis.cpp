@@ -158,6 +158,11 @@ void SVehicleVis::FillFromPhysics(u32 now, float dt)
 
     const CPlugVehicleVisModelShared* const shared = m_Model ? m_Model->VisModelShared.Get() : nullptr;
     m_Impacts.EndStep(shared, now, &state);
+    if (std::ranges::max(m_Impacts.StepLevels) != CVehicleImpacts::kNone) {
+        for (u32 i = 0; i < 3; ++i)
+            m_SampleEvents.Levels[i] = std::max(m_SampleEvents.Levels[i], u8(m_Impacts.StepLevels[i]));
+        m_SampleEvents.Materials = { m_Impacts.BodyMaterial, m_Impacts.WheelMaterial };
+    }
     if (!shared) return;
     const GmVec3 change = car.Body->LinearVelocity - car.Body->Snapshot.LinearVelocity;
     m_Impacts.SwayHead(*shared, GmVec3(change).MultMat3Transposed(car.Body->Location), dt);
@@ -228,8 +233,7 @@ void SVehicleVis::UpdateEmitters(const SHmsDynaInstance* body, u32 now)
 
 void SVehicleVis::ApplyDisplay() const
 {
-    if (const CSystemConfig* config = CSystemConfig::s_Instance; config && m_VisDyna)
-        Display.ApplyToItem(*m_Mobil.Item, { m_VisDyna->ShadowTexCounts[0], m_VisDyna->ShadowTexCounts[1] }, *config);
+    if (m_VisDyna) Display.ApplyToItem(*m_Mobil.Item, *m_VisDyna);
 }
 
 void SVehicleVis::TurnWheels(float dt)
@@ -393,19 +397,19 @@ SCarRpmRange SVehicleVis::GetRpmRange() const
 bool SVehicleVis::WriteSample(CClassicBufferMemory& buffer, ECarSample format)
 {
     if (!CarPhy || !CarPhy->Body) return false;
-    auto& [values, counts, impulses, isJump] = m_SampleEvents;
+    auto& [materials, levels, impulses, isBlow] = m_SampleEvents;
     if (format == ECarSample::Compact) {
-        const bool isHit = m_CountedImpulses < PrevState.ImpulseCount;
-        const bool hasJumped = counts[0] + counts[1] >= 3 || counts[2] >= 1;
-        if (isHit) m_CountedImpulses = PrevState.ImpulseCount;
-        impulses += isHit || hasJumped;
-        if (isHit || hasJumped) isJump = !isHit;
+        const bool hasSplashed = m_CountedImpulses < PrevState.ImpulseCount;
+        const bool isHit = levels[0] + levels[1] >= 3 || levels[2] >= 1;
+        if (hasSplashed) m_CountedImpulses = PrevState.ImpulseCount;
+        impulses += hasSplashed || isHit;
+        if (hasSplashed || isHit) isBlow = !hasSplashed;
         m_SampledLocation = CarPhy->Body->Location;
     }
     const bool isWritten =
         WriteCarSample(buffer, format, GetBodyState(*CarPhy->Body), PrevState, m_SampleEvents, GetRpmRange());
-    values = {};
-    counts = {};
+    materials = {};
+    levels = {};
     return isWritten;
 }
 
@@ -457,6 +461,8 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
     Sampler->Times[0] = first.Time;
     Sampler->Times[1] = nextTime;
     ApplySample(samples[0], places[0], true, &PrevState);
+    const SCarSampleEvents& events = samples[0].Events;
+    if (isNew && std::ranges::max(events.Levels) != 0) ReplayImpacts(events.Levels, events.Materials);
     if (second) {
         ApplySample(samples[1], places[1], false, &NextState);
         if (isNew) QueueBrokenPanes(PrevState, NextState);
@@ -493,12 +499,20 @@ void SVehicleVis::ApplySample(const SCarSample& sample, const SSampler::SPlace& 
     } else
         state->UpdatePartStatesFromDamage();
     if (!hasEvents) return;
-    m_SampleEvents.Values = sample.Events.Values;
-    m_SampleEvents.Counts = sample.Events.Counts;
     const auto hasChanged = [](std::optional<u32>* heard, u32 count) {
         const std::optional<u32> before = std::exchange(*heard, count);
         return before && *before != count;
     };
     if (hasChanged(&m_HeardHorn, state->HornCount)) RequestHorn();
-    if (hasChanged(&m_HeardImpulse, state->ImpulseCount) && !sample.Events.IsJump) OnImpulse(state->Velocity);
+    if (!hasChanged(&m_HeardImpulse, state->ImpulseCount)) return;
+    constexpr u8 kPlainGround = 16;
+    if (sample.Events.IsBlow)
+        ReplayImpacts({ 0, 0, CVehicleImpacts::kHard }, { kPlainGround, kPlainGround });
+    else
+        OnImpulse(state->Velocity);
+}
+
+void SVehicleVis::ReplayImpacts(const std::array<u8, 3>& levels, const std::array<u8, 2>& materials)
+{
+    if (!IsDeaf()) m_Impacts.Replay(levels, materials, Sampler->Times[0]);
 }

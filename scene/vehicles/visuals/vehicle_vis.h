@@ -112,6 +112,7 @@ private:
     bool IsDeaf() const { return Sampler && !Display.IsVisible; } // to what recordings tell
     void AppearAt(const GmIso4& location);
     void ApplySample(const SCarSample& sample, const SSampler::SPlace& place, bool hasEvents, SVehicleVisState* state);
+    void ReplayImpacts(const std::array<u8, 3>& levels, const std::array<u8, 2>& materials);
     SCarRpmRange GetRpmRange() const;
     void RefillHorn(u32 now);
 

@@ -1,0 +1,34 @@
+#include "scene/mobil_owner.h"
+
+#include "audio/engine.h"
+#include "hms/sound_source.h"
+#include "scene/characters/char_vis_instance.h"
+#include "scene/characters/toy_character.h"
+#include "scene/vehicles/vehicle.h"
+
+static SCharVisInstance* FindCharVis(const CSceneMobil* mobil)
+{
+    const bool isCharacter = mobil && mobil->IsKindOf(ClassIdOf<CSceneToyCharacter>);
+    return isCharacter ? static_cast<const CSceneToyCharacter&>(*mobil).GetCharVis() : nullptr;
+}
+
+SSceneVisItemFlags* FindVisItemFlags(const CSceneMobil* mobil)
+{
+    if (SVehicleVis* const vehicle = CSceneVehicle::FindVis(mobil)) return &vehicle->Display;
+    SCharVisInstance* const character = FindCharVis(mobil);
+    return character ? &character->Display : nullptr;
+}
+
+void EnsureAudioGroup(u32* group)
+{
+    CAudioPort* const port = *group == CHmsSoundSource::kNone ? CAudioEngine::GetPort() : nullptr;
+    if (port) *group = port->NewAudioGroupId();
+}
+
+u32 GetAudioGroup(const CSceneMobil* mobil)
+{
+    if (mobil && mobil->IsKindOf(ClassIdOf<CSceneVehicle>))
+        return static_cast<const CSceneVehicle&>(*mobil).VisParams.Sound.AudioGroupId;
+    const SCharVisInstance* const character = FindCharVis(mobil);
+    return character ? character->Slot : CHmsSoundSource::kNone;
+}
