@@ -263,6 +263,12 @@ struct SCompany : STitleGame {
         PressButton("ButtonSelectAll");
         PressButton("ButtonOk");
     }
+    void MakeServer(CPace& guest) // who waits for it
+    {
+        MakeServer();
+        ASSERT_TRUE(RunUntil([&] { return bool(Game->CurrentPlayground); })) << GetState();
+        guest.Call();
+    }
     void AwaitCall(const CPace& host)
     {
         ASSERT_TRUE(RunUntil([&] { return host.IsCalled(); }, 10000)) << GetState();
@@ -721,7 +727,7 @@ void HostWatchers(u16 port, int guest)
     game.SaveMaps(u"Duel");
     CPace pace(guest);
     game.OpenTitle();
-    game.MakeServer();
+    game.MakeServer(pace);
     const CGameNetwork& session = *game.Game->Network;
     const auto isWatched = [&] {
         return std::ranges::any_of(session.PlayerInfos, [](const auto& each) { return !each->HasSeat; });
@@ -742,7 +748,7 @@ void FollowLinks(u16 port, int host)
     game.OpenNetwork();
     for (const char* link : { "#qspectate=", "#spectate=" }) {
         SCOPED_TRACE(link);
-        if (link == std::string("#qspectate=")) game.Frames(300); // until there is a server
+        game.AwaitCall(pace); // there is a server
         const auto open = [&] { return game.Game->Links->SetCmdLineUrl(link + Format("127.0.0.1::%u", port)); };
         ASSERT_TRUE(open());
         game.Frames(5);
@@ -786,14 +792,14 @@ void HostOnline(u16 port, int guest, const CRsaKey& masterKey)
 {
     SOnlineCompany game(u"Ann", port, masterKey);
     game.SaveMaps(u"Duel");
-    const CPace pace(guest);
+    CPace pace(guest);
     game.OpenNetwork();
     ASSERT_TRUE(game.Launch()) << game.GetState();
     game.PressButton("CardMultiplayer");
     ASSERT_TRUE(game.RunUntil([&] { return game.Accept(), game.GetPage() == "FrameInternetLeague"; }));
-    game.MakeServer();
+    game.MakeServer(pace);
     ASSERT_TRUE(game.Plays("bob")) << game.GetState();
-    game.Frames(500); // the first key only ends the loading screen
+    ASSERT_TRUE(game.Hears("I like it")) << game.GetState();
     game.QuitServer();
     game.Own.Server.TakeNames();
     ASSERT_TRUE(game.Quit()) << game.GetState();
@@ -808,19 +814,16 @@ void JoinOnline(u16 port, int host, const CRsaKey& masterKey)
     game.Own.Server.Answers["Find"] =
         Format("<c><n>1</n><i><i><lo>ann</lo><r>1</r><p>127.0.0.1</p><q>%u</q><ti>Racing</ti></i></i></c>", port);
     game.OpenNetwork();
-    game.Frames(1000); // until there is a server
+    game.AwaitCall(pace);
     ASSERT_TRUE(game.Game->Links->SetCmdLineUrl("#qjoin=ann"));
     ASSERT_TRUE(game.Plays("ann")) << game.GetState();
     game.Own.Server.Answers["AddFavourite"] = "<c/>";
     game.Own.Server.TakeAsked();
-    const auto opensMenu = [&] { // the first key only ends the loading screen
-        game.Press(SDL_SCANCODE_ESCAPE);
-        return bool(game.Game->Menus->Dialogs->GetCurrentFrame());
-    };
-    ASSERT_TRUE(game.RunUntil(opensMenu, 5)) << game.GetState();
+    game.OpenMenu();
     game.Game->Menus->RunAction("DialogInGameMenu_SwitchFavourite");
     const auto& server = static_cast<const CGameCtnNetwork&>(*game.Game->Network).GetCtnServerInfo();
-    EXPECT_TRUE(game.RunUntil([&] { return server.IsFavourite; }, 300)) << game.GetState();
+    EXPECT_TRUE(game.RunUntil([&] { return server.IsFavourite; })) << game.GetState();
+    game.Say("I like it");
     const auto asked = game.Own.Server.TakeAsked();
     ASSERT_EQ(asked.size(), 1u);
     EXPECT_NE(asked[0].Body.find("<name>AddFavourite</name><params><l>ann</l>"), std::string::npos) << asked[0].Body;
@@ -1125,7 +1128,7 @@ void HostMaker(u16 port, int guest)
         ASSERT_EQ(importer.Run({ "Object", ("Moon/" + name + ".fbx").c_str() }), 0) << importer.Output;
     }
     SMaker game(u"Ann", port, 2);
-    const CPace pace(guest);
+    CPace pace(guest);
     for (const char* const folder : { "Blocks", "WorkBlocks" })
         copy(importer.Folder.Host / "home/DrovaSphere" / folder, game.Environment.Files.Disk.Host / "user" / folder,
              std::filesystem::copy_options::recursive);
@@ -1138,7 +1141,7 @@ void HostMaker(u16 port, int guest)
     game.SaveWorld(u"Bay", { "Lamp", "Moon\\Stone.ObjectInfo.kvz", "Moon\\Yard\\Gate.ObjectInfo.kvz" }, "Hut", 24);
     game.SaveWorld(u"Oasis", { "Moon\\Stone.ObjectInfo.kvz" }, "Shed", 27);
     game.EnterTitle();
-    game.MakeServer();
+    game.MakeServer(pace);
     game.PlayWorlds();
     game.Say("Seen");
     ASSERT_TRUE(game.RunUntil([&] { return game.Game->Network->PlayerInfos.size() == 1; }, 10000)) << game.GetState();
@@ -1155,7 +1158,7 @@ void JoinMaker(u16 port, int host)
         return game.Game->GlobalCatalog->FindArticle(game.Environment.Ident(CMwId(name)));
     };
     const CMwNodRef<CGameCtnArticle> lamp = find("Lamp"), hut = find("Hut");
-    game.Frames(300); // until there is a server
+    game.AwaitCall(pace);
     const CFastString link = Format("#qjoin=127.0.0.2::%u", port);
     ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(link));
     const CMwNodRef<CGameMenu>& dialogs = game.Game->BasicDialogs->Dialogs;
@@ -1292,10 +1295,10 @@ struct SVersionOfTitle : SMaker {
 void HostVersion(u16 port, int guest, u8 place, u32 version)
 {
     SVersionOfTitle game(u"Ann", port, place, version);
-    const CPace pace(guest);
+    CPace pace(guest);
     game.EnterTitle();
     game.SaveWorld(u"Bay", { "Lamp" }, "Tower", game.kSign, game.kSong);
-    game.MakeServer();
+    game.MakeServer(pace);
     for (int visit = 0; visit < 2; ++visit) {
         game.Sees(version);
         game.Say(Format("Seen %d", visit));
@@ -1312,7 +1315,7 @@ void JoinVersion(u16 port, int host, u8 place, u32 version, u32 hosted)
     const CPace pace(host);
     game.EnterTitle();
     game.SaveWorld(u"Home", { "Lamp" }, "Tower", game.kSign, game.kSong);
-    game.Frames(300); // until there is a server
+    game.AwaitCall(pace);
     const CFastString link = Format("#qjoin=127.0.0.%u::%u", place, port);
     ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(link));
     game.Sees(hosted);
