@@ -274,17 +274,13 @@ CServerSettingsKeeper::~CServerSettingsKeeper()
 
 bool IsSetByTools(const CGameCtnNetwork& session, const char* method) { return session.Kept->OfOwner.contains(method); }
 
-void KeepTypedSettings(CGameCtnNetwork& session)
+void ForgetTypedPasswords(CGameCtnNetwork& session)
 {
-    session.Kept->ArePlacesTyped = true;
-    FValues typed;
-    const SServerOptions options = CollectOptions(session);
-    for (const SServerOption& option : ListServerOptions()) {
-        const auto known = session.Kept->OfOwner.find(option.Method);
-        if (known == session.Kept->OfOwner.end()) continue; // the profile has it
-        if (auto value = WriteServerOption(option, options); value != known->second) typed[option.Method] = value;
+    const std::vector<u8> none = WriteValue([](CClassicArchive& archive) { DoFields(archive, CFastString()); });
+    for (const char* const method : { "SetServerPassword", "SetServerPasswordForSpectator", "SetRefereePassword" }) {
+        const auto set = session.Kept->OfOwner.find(method);
+        ApplySetting(session, method, set == session.Kept->OfOwner.end() ? none : set->second);
     }
-    KeepAsOwners(*session.Kept, std::move(typed));
 }
 
 void EndVotedSettings(CGameCtnNetwork& session)
