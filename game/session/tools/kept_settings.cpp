@@ -257,8 +257,8 @@ CServerSettingsKeeper::~CServerSettingsKeeper()
     FValues said;
     for (auto& [method, value] : CollectSettings(*m_Session)) {
         const auto before = m_Before.find(method);
-        const bool isChanged = before != m_Before.end() && before->second != value;
-        if (isChanged || (Said && method == Said)) said[method] = value;
+        if (before == m_Before.end()) continue;
+        if (before->second != value || (Said && method == Said)) said[method] = value;
     }
     if (m_Whose == Voters) {
         for (const auto& [method, value] : said) kept.BeforeVotes.emplace(method, m_Before.at(method));
