@@ -280,12 +280,12 @@ TEST_F(StartPage, AStationStaysWhereTheKeysHaveMovedIt)
 {
     GetScene().View.FocusGroup(GetScene().GetStations(), 1);
     const CMwNodRef<CGameStation> station = Platform.Stations[1];
-    const s32 start = GetStationPlace(*station).X;
+    ASSERT_EQ(GetStationPlace(*station).Y, 1);
     WriteMember(*Menus, "MenuDrovaSphere_IsEditingStations", true);
-    for (int i = 0; i < 2; ++i) Press(::Input("_Right"));
+    Press(::Input("_Down"));
     WriteMember(*Menus, "MenuDrovaSphere_IsEditingStations", false);
     Play(8);
-    EXPECT_EQ(GetStationPlace(*station).X, start + 2);
+    EXPECT_EQ(GetStationPlace(*station).Y, 2);
 }
 
 TEST_F(StartPage, FollowsTheWordsOfPages)
