@@ -5,6 +5,7 @@
 #include "game/application/maps/load.h"
 #include "game/cameras/player_camera_set.h"
 #include "game/cards/kinds/server.h"
+#include "game/hud/ui_config_mgr.h"
 #include "game/map/blocks/anchored_object.h"
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/blocks/block_skin.h"
@@ -20,9 +21,7 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/vehicles_settings.h"
 #include "game/scene/stage/map_stage.h"
-#include "game/hud/ui_config_mgr.h"
 #include "game/session/drova_sphere_network.h"
-#include "platform/processor_time.h"
 #include "game/session/file_transfer.h"
 #include "game/session/game_client.h"
 #include "game/session/play/round_start.h"
@@ -32,6 +31,7 @@
 #include "game/session/title_module.h"
 #include "net/remote/remote_control.h"
 #include "net/socket/address.h"
+#include "platform/processor_time.h"
 #include "plug/anim/anim_file.h"
 #include "plug/container/file_pack.h"
 #include "plug/geometry/visuals/visual.h"
@@ -585,7 +585,7 @@ void JoinHoldingPage(u16 port, int host)
     game.ComeBack();
 }
 
-//SCRATCH
+// SCRATCH
 constexpr const char* kFloodingMode = R"(
 main() {
     RequestLoadMap();
@@ -643,7 +643,7 @@ void JoinFlood(u16 port, int host)
     EXPECT_TRUE(game.Hears("I am here")) << game.GetState();
     game.QuitServer();
 }
-//SCRATCH END
+// SCRATCH END
 
 // One of them stands still for long, the other one does not. Each is in the next race all the same.
 struct SStall {
@@ -1154,10 +1154,11 @@ void JoinMaker(u16 port, int host)
     const CPace pace(host);
     game.MakeItem("Lamp", 6); // he has others of these names
     game.MakeBlock("Hut", 9);
-    const auto find = [&](const char* name) {
-        return game.Game->GlobalCatalog->FindArticle(game.Environment.Ident(CMwId(name)));
+    const auto find = [&](const char* name) -> CMwNodRef<CSystemFid> {
+        const auto* const article = game.Game->GlobalCatalog->FindArticle(game.Environment.Ident(CMwId(name)));
+        return article ? article->CollectorFid.Get() : nullptr;
     };
-    const CMwNodRef<CGameCtnArticle> lamp = find("Lamp"), hut = find("Hut");
+    const CMwNodRef<CSystemFid> lamp = find("Lamp"), hut = find("Hut");
     game.AwaitCall(pace);
     const CFastString link = Format("#qjoin=127.0.0.2::%u", port);
     ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(link));
