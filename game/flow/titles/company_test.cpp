@@ -266,7 +266,7 @@ struct SCompany : STitleGame {
     void MakeServer(CPace& guest) // who waits for it
     {
         MakeServer();
-        ASSERT_TRUE(RunUntil([&] { return bool(Game->CurrentPlayground); })) << GetState();
+        ASSERT_TRUE(RunUntil([&] { return Accept(), bool(Game->CurrentPlayground); })) << GetState();
         guest.Call();
     }
     void AwaitCall(const CPace& host)
