@@ -181,12 +181,12 @@ bool CGameMasterServer::CheckRequest(CGameMasterServerRequest& request)
     return Send(request, true);
 }
 
-// The player has signed in elsewhere, or his password is another one now: these say nothing but who asks.
+// The player has signed in elsewhere, or his password is another one now: these say nothing but who asks. What names
+// others, too, may be refused because of them.
 static bool IsSessionRefused(const CGameMasterServerRequest& request)
 {
     constexpr std::string_view kAboutHimself[] = {
-        "Connect",    "GetBuddies", "GetOnlineProfile", "GetSubscribedGroups", "GetTitlePlayerInfos",
-        "LiveUpdate", "Search"
+        "Connect", "GetBuddies", "GetOnlineProfile", "GetSubscribedGroups", "GetTitlePlayerInfos", "Search"
     };
     return IsLoginRefused(request.ErrorCode) &&
            std::ranges::find(kAboutHimself, request.Name) != std::end(kAboutHimself);

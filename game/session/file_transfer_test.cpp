@@ -168,24 +168,6 @@ TEST_F(GameTransfers, WhoTakesNothingCostsNobodyElse)
     EXPECT_GT(getSent(), before + 50'000);
 }
 
-// Friends may play over a line of their own from house to house: what he calls his address is that in his house.
-TEST_F(GameTransfers, ReachWhoeverHasSeveralAddresses)
-{
-    Guest.Do([&] {
-        CGameNetPlayerInfo& player = *Guest.Machine->LocalPlayer;
-        player.Address.Ip = Guest.Machine->FileTransfer->Address.Ip = SockAddrFromOctets(192, 168, 1, 5).Ip;
-        SendLocalPlayerInfo(*Guest.Machine, kPlayerAll);
-    });
-    Run(20);
-    const std::string content(10'000, 'x');
-    Host.Files.Disk.Write("user/Skins/a.tga", content);
-    Host.Packs->GetPackDescForFid(*Host.Files->GetFidByPath(u":user:\\Skins\\a.tga"));
-    CSystemPackDesc& wanted = *Guest.Packs->GetOrCreatePackDesc(ComputeSha256(content), u"Skins\\a.tga");
-    Guest.Machine.Do([&] { Guest.Packs->RequestFid(&wanted, ".", 0xFFFFFFFF); });
-    for (int i = 0; i < 2000 && !wanted.GetFid(); ++i) Run(1);
-    EXPECT_TRUE(wanted.GetFid());
-}
-
 TEST_F(GameTransfers, NamesOfFilesThatNeverCameGoWithTheVisit)
 {
     const size_t before = Guest.Packs->PackDescs.size();

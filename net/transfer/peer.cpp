@@ -140,8 +140,7 @@ bool CNetIPSource::IsSenderOf(const CNetFileTransferForm& form, const CNetConnec
         return PlayerUId == CNetFileTransferForm::kNoPlayer || PlayerUId == form.SenderPlayerId;
     if (connection.ClientToServer) return &connection == ConnectionTo.Get();
     const SSockAddr seen = connection.GetPeerAddress();
-    const bool isBehindRouter =
-        SockAddrIsPrivate(Address) != SockAddrIsPrivate(seen); // or both are behind the same one
+    const bool isBehindRouter = SockAddrIsPrivate(Address) && !SockAddrIsPrivate(seen);
     return seen.Ip == Address.Ip || isBehindRouter;
 }
 

@@ -42,7 +42,6 @@ static ESharing GetSharingOfKind(u32 kind)
 ESharing GetSharing(CSystemFid& file)
 {
     using enum ESharing;
-    if (getenv("OPEN")) return ByName;
     CSystemFid& master = file.GetMaster();
     const CSystemEngine& engine = *CSystemEngine::s_Instance;
     CFastStringInt path;

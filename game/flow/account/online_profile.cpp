@@ -165,13 +165,19 @@ CMwRoutineOf<bool> UpdateDrovaSphereStationInfos(CGameCtnApp& app, std::shared_p
 {
     const FServer server = app.Game.MasterServer.Get();
     const FProfile profile = app.Game.Profile.Get();
+    const auto setUnsent = [&](bool isUnsent) {
+        if (!profile) return;
+        auto& stations = profile->EnsureAccountSettings().Logins->Unsent.Stations;
+        std::erase(stations, station->StationId);
+        if (isUnsent) stations.push_back(station->StationId);
+    };
     if (!server || !server->IsConnected) { // it goes with the next sign-in
-        if (profile) profile->EnsureAccountSettings().Logins->Unsent.Stations.push_back(station->StationId);
+        setUnsent(true);
         co_return true;
     }
     const SGameMasterEnd end =
         co_await Ask(app, server->UpdateDrovaSphereStationInfos(station), u"Updating station...");
-    if (end && profile) std::erase(profile->EnsureAccountSettings().Logins->Unsent.Stations, station->StationId);
+    if (end) setUnsent(false);
     if (!end && !app.Game.IsServer) co_await ShowMessage(app.BasicDialogs, end.Text);
     co_return bool(end);
 }

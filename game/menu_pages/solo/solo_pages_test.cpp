@@ -93,6 +93,20 @@ TEST_F(SoloPages, ThreePagesOfMapsLieSideBySide)
     EXPECT_TRUE(Grid->GetCard(9)->IsReadOnly && !Grid->GetCard(10)->IsReadOnly) << "the last page is seen";
 }
 
+// Not only when scores have just come.
+TEST_F(SoloPages, CompareThePlayerWithHisLeague)
+{
+    AddMaps(1);
+    const CMwNodRef<CGameLeague> league = new CGameLeague;
+    league->Name = u"France";
+    Profile->EnsureAccountSettings().League = league;
+    for (int visit = 0; visit < 2; ++visit) {
+        Open();
+        EXPECT_EQ(Member<CFastStringInt>(*Grid->GetCard(0), "StrFullLeagueName"), u"France");
+        Press(Menus->Menus, "CardBack");
+    }
+}
+
 TEST_F(SoloPages, HaveTheHeaderOfAllPages)
 {
     const auto header = NewCard({ "EntryStrInt1", "QuadGameLogo" });

@@ -1,7 +1,6 @@
 #include "game/profile/chunks/letters.h"
 
 #include "core/chunk_rows.h"
-#include "game/online/online_message.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
 
