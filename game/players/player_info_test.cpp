@@ -224,9 +224,7 @@ TEST(PlayerInfo, ShowsOnlyWhatItMay)
     const CMwNodRef<CSystemPackDesc> forced(new CSystemPackDesc({ 9 }, u"Forced.zip", nullptr, nullptr));
     PlayerServices.SkinRemaps = { { u"DEFAULT.zip", forced } };
     EXPECT_EQ(received({}), "|Default.zip|Default.zip|Default.zip") << "on servers of others";
-    CGamePlayerInfo host;
-    host.IsServer = true;
-    CurrentGame().LocalPlayer = &host;
+    player.IsServer = true;
     EXPECT_EQ(received({}), "|Forced.zip|Forced.zip|Forced.zip");
     PlayerServices.SkinRemaps = { { u"other.zip", nullptr } };
     PlayerServices.OtherSkins = { forced };

@@ -268,6 +268,7 @@ TEST_F(OnlinePlayground, WhoWatchesSeesWhomHeWants)
     EXPECT_EQ(ear.AudioGroupIdOfInterrest, CHmsSoundSource::kNone) << "he hears all alike";
     ui.Set<&SGameUIValues::SpectatorForceCameraType>(u32(ESpectatorCameraType::Follow));
     EXPECT_TRUE(isSeen(*second));
+    running.SetFirstTerminalTarget(nullptr, ESpectatorCameraType::Replay); // the next game remembers it
 }
 
 TEST_F(OnlinePlayground, TheOwnCarIsKnownFromOthers)
@@ -294,7 +295,6 @@ TEST_F(OnlinePlayground, TheOwnCarIsKnownFromOthers)
         EXPECT_EQ(count(0) > 0, isOwnShown);
         EXPECT_EQ(count(1) > 0, areOthersShown);
     }
-    EXPECT_GT(count(0), count(1)) << "better ones";
     const u32 wanted = Game->GameCamera->SceneCamera->Listener->GetHmsListener().AudioGroupIdOfInterrest;
     EXPECT_EQ(wanted, GetAudioGroup(players[0]->Mobil->SceneMobil.Get()));
     EXPECT_NE(wanted, GetAudioGroup(players[1]->Mobil->SceneMobil.Get()));

@@ -2,6 +2,7 @@
 
 #include "game/scene/mobil_skin_desc.h"
 #include "scene/bullets/mgr_bullet_vis.h"
+#include "scene/map_coloring.h"
 #include "scene/objects/mobil.h"
 #include "scene/scene3d.h"
 #include "tests/car_scene.h"
@@ -70,6 +71,20 @@ TEST(GameScene, WithoutSceneNothingHappens)
     game->UpdateVisuals(entries);
     game->UpdateMapColoringBases(2, {});
     game->RemoveGameMobil(*mobil);
+}
+
+TEST(GameScene, PolesAreNobodysUntilTheyAreTaken)
+{
+    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+    const CMwNodRef<CGameScene> game = new CGameScene;
+    game->Setup(scene.Get(), {}, {});
+    const CMwNodRef<CSceneMobil> pole = NewMobil();
+    CSceneMobil* const poles[] = { pole.Get() };
+    game->UpdateMapColoringBases(1, poles);
+    game->BeginFrame(1000, 0.1f);
+    const auto& colors = *scene->GetManager<CSceneMgrMapColoring>();
+    EXPECT_EQ(colors.BaseStates.at(0).Intensity, 1);
+    EXPECT_EQ(colors.CapturableStates.at(0).Intensity, 0);
 }
 
 TEST(GameScene, FirstPersonOwnersAreForBullets)

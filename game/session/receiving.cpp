@@ -166,6 +166,7 @@ void PartFromCopy(const CGameNetwork& session)
     if (!account || account->HasOnlineAccount()) return;
     account->NoteLogins(); // what he has made stays his
     account->MakeLogin(true);
+    session.LocalPlayer->SetLogin(account->GetLogin());
     if (session.App) session.App->SaveCurrentProfile();
 }
 

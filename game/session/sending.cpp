@@ -92,7 +92,7 @@ bool SendAdminMessage(CGameNetwork& session, const CFastString& text, const CFas
     const SNetServerConnectionRef client = session.Server ? session.Server->FindPlayer(playerId) : nullptr;
     if (!client) return false;
     CGameNetFormAdmin form(CGameNetFormAdmin::Message);
-    constexpr size_t kLongestText = 1024; // else the whole message would be refused
+    constexpr size_t kLongestText = 1021; // else the whole message would be refused: a mark comes before it
     const CFastString told = ToUtf8(detail);
     form.Payload.Write(text, FromUtf8(told.substr(0, GetFittingUtf8(told, kLongestText))));
     session.Server->SendForm(*client, form);

@@ -269,12 +269,15 @@ TEST_F(VehicleCar, ShowsItsRecording)
 
 TEST_F(VehicleCar, CrashesAreHeardInItsRecording)
 {
+    const SHmsCollContactInfo wall{ .Normal = { 0, 0, -1 },
+                                    .PointB = { 0, 0.2f, 0 },
+                                    .RelativeVelocity = { 0, 0, 40 } };
     for (const u32 format : { 12u, 13u }) {
         SCOPED_TRACE(format);
         const auto car = AddCar(), ghost = AddCar(CSceneMobil::EControl::Recorded);
         std::vector<u8> samples[4];
         for (u32 i = 0; i < 4; ++i) {
-            if (i == 2) car->GetVis()->OnContact({ .PointB = { 0, 0.2f, 0 }, .RelativeVelocity = { 0, 0, 40 } }, -1);
+            if (i == 2) car->GetVis()->OnContact(wall, -1);
             for (u32 step = 0; step < 3; ++step) car->GetVis()->FillFromPhysics(1000 + i * 100 + step, 0.01f);
             CClassicBufferMemory buffer;
             u32 time = 0;
@@ -297,6 +300,22 @@ TEST_F(VehicleCar, CrashesAreHeardInItsRecording)
         car->RemoveFromScene();
         ghost->RemoveFromScene();
     }
+}
+
+// Else they sound higher to who drives along.
+TEST_F(VehicleCar, WhatHappensOnItMovesAlong)
+{
+    const auto car = AddCar();
+    car->GetCarPhy()->Body->LinearVelocity = { 0, 0, 50 };
+    Step(3);
+    auto& sounds = *Scene->GetManager<CSceneSoundManager>();
+    const CMwNodRef<CPlugSound> crash = new CPlugSound;
+    sounds.PlaySound({ .Sound = crash.Get(), .Mobil = car.Get(), .IsAttached = true });
+    Scene->Update(Time, 0.01f);
+    const auto source =
+        std::ranges::find(Scene->Sounds, crash.Get(), [](const auto& each) { return each->GetSound(); });
+    ASSERT_NE(source, Scene->Sounds.end());
+    EXPECT_NEAR((*source)->GetHmsSource().Vel.z, 50, 1);
 }
 
 // Whoever is put elsewhere is there at once, without a blur from where he was.

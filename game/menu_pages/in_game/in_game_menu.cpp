@@ -4,6 +4,7 @@
 #include "game/dialogs/player/map_rankings.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
+#include "game/menu_pages/fixed_actions.h"
 #include "game/menu_pages/in_game/input_settings.h"
 #include "game/menu_pages/in_game/interface_settings.h"
 #include "game/menu_pages/in_game/stereoscopy_settings.h"
@@ -39,14 +40,14 @@ MW_PART_TABLE(CInGameMenu, MenusPart<CInGameMenu>) = { 0x400, {
     ACTION(DialogInGameMenuAdvanced_OnStereoscopySettings),
     ACTION(DialogInGameMenu_OnTrackRankings),
     FIELD(DialogRefereeStatus_Message),
-    ANSWER_AND_CLOSE(DialogInGameMenu_OnRestart, kInGameRestart),
-    ANSWER_AND_CLOSE(DialogInGameMenu_OnNextMap, kInGameNextMap),
-    ANSWER_AND_CLOSE(DialogInGameMenu_OnBalanceTeams, kInGameBalanceTeams),
-    ANSWER_AND_CLOSE(DialogInGameMenu_OnVoteRestart, kInGameVoteRestart),
-    ANSWER_AND_CLOSE(DialogInGameMenu_OnVoteNextMap, kInGameVoteNextMap),
-    ANSWER_AND_CLOSE(DialogInGameMenu_OnVoteBalanceTeams, kInGameVoteBalanceTeams),
-    ANSWER_AND_CLOSE(DialogInGameMenu_OnScriptSettings, kInGameScriptSettings),
-    ANSWER_AND_CLOSE(DialogInGameMenu_OnMapList, kInGameJumpToMap),
+    AtNumber(0x600, ANSWER_AND_CLOSE(DialogInGameMenu_OnRestart, kInGameRestart)),
+    AtNumber(0x601, ANSWER_AND_CLOSE(DialogInGameMenu_OnNextMap, kInGameNextMap)),
+    AtNumber(0x602, ANSWER_AND_CLOSE(DialogInGameMenu_OnBalanceTeams, kInGameBalanceTeams)),
+    AtNumber(0x603, ANSWER_AND_CLOSE(DialogInGameMenu_OnVoteRestart, kInGameVoteRestart)),
+    AtNumber(0x604, ANSWER_AND_CLOSE(DialogInGameMenu_OnVoteNextMap, kInGameVoteNextMap)),
+    AtNumber(0x605, ANSWER_AND_CLOSE(DialogInGameMenu_OnVoteBalanceTeams, kInGameVoteBalanceTeams)),
+    AtNumber(0x606, ANSWER_AND_CLOSE(DialogInGameMenu_OnScriptSettings, kInGameScriptSettings)),
+    AtNumber(0x607, ANSWER_AND_CLOSE(DialogInGameMenu_OnMapList, kInGameJumpToMap)),
 } };
 // clang-format on
 

@@ -457,6 +457,9 @@ TEST_F(OnlinePages, PlayersMakeServers)
     EXPECT_EQ(server.GetRefereePassword(), "judge");
     EXPECT_EQ(Session.Maps->Get().size(), 2u);
     EXPECT_TRUE(Menus->Part<CMapBrowser>().GetSelection().empty()) << "the next server is another one";
+    Menus->RunAction("MenuMultiPlayerNetworkCreate");
+    EXPECT_EQ(Menus->PasswordString, u"of a tool");
+    EXPECT_EQ(Menus->PasswordString2, u"");
 }
 
 TEST_F(OnlinePages, PlayersSayHowTheyJoin)

@@ -76,10 +76,7 @@ void CServerCreationPage::MenuMultiPlayerNetworkCreate_BeginPasswords()
 {
     CGameCtnNetServerInfo* const server = GetServerInfo();
     if (!server) return;
-    const auto isTyped = [&](const char* method) { return !IsSetByTools(*Menus.Network, method); };
-    if (isTyped("SetServerPassword")) server->SetPlayerPassword({});
-    if (isTyped("SetServerPasswordForSpectator")) server->SetSpectatorPassword({});
-    if (isTyped("SetRefereePassword")) server->SetRefereePassword({});
+    ForgetTypedPasswords(*Menus.Network);
     Menus.PasswordString = FromUtf8(server->GetPlayerPassword());
     Menus.PasswordString2 = FromUtf8(server->GetSpectatorPassword());
     Menus.PasswordString3 = FromUtf8(server->GetRefereePassword());
@@ -158,7 +155,7 @@ bool CServerCreationPage::MenuMultiPlayerNetworkCreate_SaveToProfile()
     if (Menus.PasswordString != m_ShownPasswords[0]) server->SetPlayerPassword(ToUtf8(Menus.PasswordString));
     if (Menus.PasswordString2 != m_ShownPasswords[1]) server->SetSpectatorPassword(ToUtf8(Menus.PasswordString2));
     if (Menus.PasswordString3 != m_ShownPasswords[2]) server->SetRefereePassword(ToUtf8(Menus.PasswordString3));
-    KeepTypedSettings(*Menus.Network);
+    Menus.Network->Kept->ArePlacesTyped = true;
     auto* const settings = GetOwnGameSettings();
     if (!settings) return true;
     settings->AllowDownload = server->AllowDownload;

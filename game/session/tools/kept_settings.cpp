@@ -122,6 +122,8 @@ CFastString ApplySetting(CGameCtnNetwork& session, const CFastString& method, co
 
 // The file: a line for each setting. Others may read it, but not the passwords.
 
+constexpr const char* kPasswords[] = { "SetServerPassword", "SetServerPasswordForSpectator" };
+
 struct SStoredSettings {
     std::map<CFastString, CFastString> Lines; // enciphered
     bool IsWhole = true;
@@ -210,6 +212,8 @@ void SaveInFile(const FValues& settings)
     SStoredSettings stored = ReadFile();
     CFastString text;
     bool isSaved = true;
+    if (!stored.IsWhole) // they may have been there
+        for (const char* const method : kPasswords) stored.Lines.try_emplace(method);
     for (const auto& [method, value] : settings) isSaved &= !(stored.Lines[method] = Encipher(value)).empty();
     for (const auto& [method, line] : stored.Lines) text.append(method).append("=").append(line).append("\n");
     if (!isSaved || !file->WriteContent(text)) Log("The settings of the server could not be saved.");
@@ -231,9 +235,8 @@ std::vector<u8> WithoutVoted(const std::vector<u8>& beforeVotes, const std::vect
     SModeSettings settings = ReadModeSettings(beforeVotes), changed = ReadModeSettings(now);
     const SModeSettings known = ReadModeSettings(former);
     std::erase_if(changed.List, [&](const auto& setting) {
-        return std::ranges::any_of(known.List, [&](const auto& each) {
-            return each->Name == setting->Name && each->Value == setting->Value;
-        });
+        return std::ranges::any_of(
+            known.List, [&](const auto& each) { return each->Name == setting->Name && each->Value == setting->Value; });
     });
     MergeScriptSettings(settings.List, changed.List);
     settings.Mode = changed.Mode;
@@ -254,8 +257,8 @@ CServerSettingsKeeper::~CServerSettingsKeeper()
     FValues said;
     for (auto& [method, value] : CollectSettings(*m_Session)) {
         const auto before = m_Before.find(method);
-        const bool isChanged = before != m_Before.end() && before->second != value;
-        if (isChanged || (Said && method == Said)) said[method] = value;
+        if (before == m_Before.end()) continue;
+        if (before->second != value || (Said && method == Said)) said[method] = value;
     }
     if (m_Whose == Voters) {
         for (const auto& [method, value] : said) kept.BeforeVotes.emplace(method, m_Before.at(method));
@@ -271,17 +274,13 @@ CServerSettingsKeeper::~CServerSettingsKeeper()
 
 bool IsSetByTools(const CGameCtnNetwork& session, const char* method) { return session.Kept->OfOwner.contains(method); }
 
-void KeepTypedSettings(CGameCtnNetwork& session)
+void ForgetTypedPasswords(CGameCtnNetwork& session)
 {
-    session.Kept->ArePlacesTyped = true;
-    FValues typed;
-    const SServerOptions options = CollectOptions(session);
-    for (const SServerOption& option : ListServerOptions()) {
-        const auto known = session.Kept->OfOwner.find(option.Method);
-        if (known == session.Kept->OfOwner.end()) continue; // the profile has it
-        if (auto value = WriteServerOption(option, options); value != known->second) typed[option.Method] = value;
+    const std::vector<u8> none = WriteValue([](CClassicArchive& archive) { DoFields(archive, CFastString()); });
+    for (const char* const method : { "SetServerPassword", "SetServerPasswordForSpectator", "SetRefereePassword" }) {
+        const auto set = session.Kept->OfOwner.find(method);
+        ApplySetting(session, method, set == session.Kept->OfOwner.end() ? none : set->second);
     }
-    KeepAsOwners(*session.Kept, std::move(typed));
 }
 
 void EndVotedSettings(CGameCtnNetwork& session)
@@ -291,11 +290,12 @@ void EndVotedSettings(CGameCtnNetwork& session)
 }
 
 // A server whose password nobody can read is closed rather than open.
-static void ProtectServer(CGameCtnNetwork& session, const char* method, auto* setPassword)
+static void ProtectServer(CGameCtnNetwork& session, const char* method)
 {
     std::array<u8, 8> bytes;
     RandomBytes(bytes);
-    setPassword(session, BytesToHex({ reinterpret_cast<const char*>(bytes.data()), bytes.size() }));
+    CFastString password = BytesToHex({ reinterpret_cast<const char*>(bytes.data()), bytes.size() });
+    ApplySetting(session, method, WriteValue([&](CClassicArchive& archive) { DoFields(archive, password); }));
     Log(CFastString("Nobody can join the server until its password is set anew: ") + method);
 }
 
@@ -314,7 +314,6 @@ void LoadServerSettings(CGameCtnNetwork& session)
     const auto isLost = [&](const char* method) {
         return !read.contains(method) && (!stored.IsWhole || stored.Lines.contains(method));
     };
-    for (const auto& [method, setPassword] : { std::pair("SetServerPassword", &ApplyServerPassword),
-                                               { "SetServerPasswordForSpectator", &ApplySpectatorPassword } })
-        if (isLost(method)) ProtectServer(session, method, setPassword);
+    for (const char* const method : kPasswords)
+        if (isLost(method)) ProtectServer(session, method);
 }

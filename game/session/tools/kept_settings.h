@@ -36,6 +36,6 @@ private:
 };
 
 bool IsSetByTools(const CGameCtnNetwork& session, const char* method);
-void KeepTypedSettings(CGameCtnNetwork& session); // the player's word in place of his tools'
+void ForgetTypedPasswords(CGameCtnNetwork& session); // each is for one server; those of tools stay
 void EndVotedSettings(CGameCtnNetwork& session);
 void LoadServerSettings(CGameCtnNetwork& session);

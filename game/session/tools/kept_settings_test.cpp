@@ -5,6 +5,7 @@
 #include "game/session/messages/call_vote_form.h"
 #include "game/session/server_lists.h"
 #include "game/session/tools/votes.h"
+#include "system/crypto/stored_string.h"
 #include "tests/game_tools.h"
 #include "tests/installation.h"
 
@@ -44,30 +45,53 @@ TEST_F(KeptSettings, AreAllThatToolsHaveSet)
     EXPECT_TRUE(Has(Call("IsP2PDownload"), kAnswersTrue));
 }
 
-TEST_F(KeptSettings, OfADamagedFileCountAsNone)
+// Nobody knows whether there was a password: the server is closed until there is a new one.
+TEST_F(KeptSettings, OfADamagedFileOpenNoServer)
 {
     Restart();
+    Call("SetServerComment", { "Welcome" });
     Call("SetServerPassword", { "secret" });
     const CFastString whole = Files.Disk.Read(kFile), key = Files.Disk.Read("user/Config/StoredTexts.key");
-    ASSERT_GT(whole.size(), 100u);
     CFastString changed = whole;
-    changed[whole.size() / 2] = changed[whole.size() / 2] == '0' ? '1' : '0';
+    char& digit = changed[changed.find("SetServerPassword=") + 30];
+    digit = digit == '0' ? '1' : '0';
     for (const CFastString& text : { CFastString(), CFastString("hello"), whole.substr(0, 64), changed }) {
-        SCOPED_TRACE(text.size());
+        SCOPED_TRACE(text);
         Files.Disk.Write(kFile, text);
         Restart();
-        EXPECT_EQ(GetPassword(), "");
+        EXPECT_EQ(GetPassword().size(), 16u);
+        EXPECT_EQ((*Host)->GetCtnServerInfo().Comment, text == changed ? u"Welcome" : u"");
         Call("SetServerPassword", { "next" });
         Restart();
         EXPECT_EQ(GetPassword(), "next");
+        EXPECT_EQ((*Host)->ServerInfo->GetSpectatorPassword().empty(), text == changed);
     }
     Files.Disk.Write(kFile, whole);
     Files.Disk.Write("user/Config/StoredTexts.key", "of another user.");
     Restart();
-    EXPECT_EQ(GetPassword(), "");
+    EXPECT_EQ(GetPassword().size(), 16u);
     Files.Disk.Write("user/Config/StoredTexts.key", key);
     Restart();
     EXPECT_EQ(GetPassword(), "secret") << "nobody has set another one";
+}
+
+// All in one piece: a password, places for 30 and a ratio for one vote.
+TEST_F(KeptSettings, OfOlderProgramsAreRead)
+{
+    Restart();
+    Files.Disk.Write(
+        kFile,
+        EncipherStoredString(
+            "020000000000000000000000060000007365637265740000000000000000000000001E0000000800000001000000000000000000"
+            "0000010000000100000060EA00000000003F01000000010000000000000000000000000000000200000000000000000000000000"
+            "000000000000000000000000000001000000070000004E6578744D6170000080BF"));
+    for (int i = 0; i < 2; ++i) {
+        Restart();
+        EXPECT_EQ(GetPassword(), "secret");
+        EXPECT_EQ((*Host)->GetCtnServerInfo().NextMaxPlayerCount, 30u);
+        EXPECT_TRUE(Has(Call("GetCallVoteRatios"), "NextMap"));
+        Call("SetServerComment", { "Welcome" }); // in the new form
+    }
 }
 
 // Whoever adds an option adds it here, too.
@@ -117,6 +141,7 @@ TEST_F(KeptSettings, OfAnotherProgramInTheSameFolderStay)
     CNetMachine<> other("other");
     other.Host();
     other.Do([&] { LoadServerSettings(*other); });
+    OpenToTools(**Host);
     Call("SetServerPassword", { "secret" });
     OpenToTools(*other);
     EXPECT_TRUE(Has(Call("SetServerComment", { "Small" }), kAnswersTrue));

@@ -73,8 +73,9 @@ std::optional<CFastString> FindMapName(const CGameServerMaps& maps, const CFastS
 
 } // namespace
 
-std::optional<SRemoteCallText> DescribeRemoteCall(const CGameNetwork& session, const CFastString& request)
+std::optional<SRemoteCallText> DescribeRemoteCall(const CGameNetwork& session, const CFastString& given)
 {
+    const CFastString request = ToRpcMessage(given);
     if (!IsSafeMessage(request)) return {};
     CRpcEnv fault;
     const char* method = nullptr;

@@ -488,6 +488,7 @@ TEST(CarPhy, ABurnoutEndsThoughItsPedalsAreHeld)
     EXPECT_EQ(modes[1], std::pair(Burnout, 1000u));
     EXPECT_EQ(modes[2], std::pair(AfterBurnout, 500u));
     EXPECT_EQ(modes[3].first, None);
+    for (const SCarPhyWheel& wheel : car.GetWheels()) EXPECT_FALSE(wheel.IsSlipping) << "it could not be steered";
 }
 
 TEST(CarPhy, ACarThatRollsAndSteersMakesDonuts)
