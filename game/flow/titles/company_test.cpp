@@ -1092,9 +1092,10 @@ void JoinMaker(u16 port, int host)
     const CPace pace(host);
     game.MakeItem("Lamp", 6); // he has others of these names
     game.MakeBlock("Hut", 9);
-    const auto find = [&](const char* name) -> CMwNodRef<CSystemFid> {
-        const auto* const article = game.Game->GlobalCatalog->FindArticle(game.Environment.Ident(CMwId(name)));
-        return article ? article->CollectorFid.Get() : nullptr;
+    const auto find = [&](const char* name) {
+        const CGameCtnArticle* const article =
+            game.Game->GlobalCatalog->FindArticle(game.Environment.Ident(CMwId(name)));
+        return CMwNodRef<CSystemFid>(article ? article->CollectorFid.Get() : nullptr);
     };
     const CMwNodRef<CSystemFid> lamp = find("Lamp"), hut = find("Hut");
     game.AwaitCall(pace);
