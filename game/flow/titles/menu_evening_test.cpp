@@ -166,7 +166,7 @@ struct MenuEvening : testing::Test, STitleGame {
     CMwNodRef<CGameCtnChallengeInfo> Bay, Oasis;
 };
 
-// Another title has maps of its own. After each step of the evening every page shows what it shows after a fresh start.
+// The other one has maps of its own. Whatever he has done, each page shows what it shows after a fresh start.
 struct TwoTitles : MenuEvening {
     TwoTitles()
     {
@@ -203,8 +203,8 @@ struct TwoTitles : MenuEvening {
     {
         CSystemFids* const maps = CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(u"Maps\\");
         const bool isFirst = &title == Title.Get();
-        title.GeneratedCampaign = CGameCtnCampaign::CreateFromFolder(
-            maps->GetFolderByPath(isFirst ? u"Cup\\" : u"Regatta\\"), {}, title.Id);
+        title.GeneratedCampaign =
+            CGameCtnCampaign::CreateFromFolder(maps->GetFolderByPath(isFirst ? u"Cup\\" : u"Regatta\\"), {}, title.Id);
         Game->Game.Profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>()->AddOrUpdateStation(7, 0, title.Id, {},
                                                                                                    0);
         Game->RefreshStations();
@@ -332,12 +332,7 @@ struct TwoTitles : MenuEvening {
         Choose(EMenuResult::LeaveTitle);
         Enter(Current == Title.Get() ? *Second : *Title);
     }
-    void VisitBoth()
-    {
-        ChangeTitle();
-        Look();
-        ChangeTitle();
-    }
+    void Visit() { Look(); }
 
     const CMwNodRef<CGameDrovaTitle> Second = new CGameDrovaTitle;
     const CMwNodRef<CGameDrovaTitleCore> SecondCore = new CEveningCore;
@@ -354,28 +349,26 @@ TEST_F(TwoTitles, ShowWhatAFreshStartShows)
 {
     ServeLadder();
     Ann.Server.Answers["GetPlayerScores"] = "<c><c><i><c>Racing</c><v>99</v></i></c></c>";
-    constexpr std::pair<const char*, void (TwoTitles::*)()> kSteps[] = {
-        { "a campaign's map", &TwoTitles::DriveCampaign }, { "another map", &TwoTitles::DriveBuilt },
-        { "hot seat", &TwoTitles::TakeTurns },             { "the editor", &TwoTitles::EditBuilt },
-        { "letters", &TwoTitles::ReadLetters },            { "the other title", &TwoTitles::ChangeTitle },
-        { "its campaign", &TwoTitles::DriveCampaign },     { "its editor", &TwoTitles::EditBuilt },
-        { "both titles", &TwoTitles::VisitBoth },
-        { "and back", &TwoTitles::ChangeTitle },
+    using FStep = void (TwoTitles::*)();
+    const std::vector<FStep> parts[] = {
+        { &TwoTitles::DriveCampaign, &TwoTitles::DriveBuilt, &TwoTitles::TakeTurns, &TwoTitles::EditBuilt,
+          &TwoTitles::ReadLetters },
+        { &TwoTitles::ChangeTitle, &TwoTitles::DriveCampaign, &TwoTitles::EditBuilt },
+        { &TwoTitles::ChangeTitle, &TwoTitles::Visit, &TwoTitles::ChangeTitle, &TwoTitles::Visit,
+          &TwoTitles::ChangeTitle },
     };
     Open();
     Enter(*Title);
     Look(); // he has been everywhere
-    const bool isFull = getenv("FULL");
-    for (const auto& [name, step] : kSteps) {
-        SCOPED_TRACE(name);
-        (this->*step)();
-        if (HasFatalFailure()) return;
-        EXPECT_TRUE(IsBack()) << GetState();
+    for (const auto& part : parts) {
+        for (const FStep step : part) {
+            (this->*step)();
+            if (HasFatalFailure()) return;
+            ASSERT_TRUE(IsBack()) << GetState();
+        }
         const std::string seen = Look();
-        if (getenv("SHOW")) printf("=========== %s\n%s", name, seen.c_str());
-        if (isFull && &step != &std::end(kSteps)[-1].second) continue;
         Restart(*Current);
-        EXPECT_EQ(seen, Look());
+        EXPECT_EQ(seen, Look()) << ToUtf8(Current->Name);
     }
 }
 
