@@ -1,4 +1,5 @@
 #include "control/style/effect_master.h"
+#include "core/ref_buffer.h"
 #include "plug/geometry/visuals/visual_2d.h"
 #include "tests/controls.h"
 
@@ -77,6 +78,31 @@ TEST_F(ControlEffects, EventsAndTheirOppositesMeetInTheQueue)
         for (u32 event : posted) control->EffectState->PostEvent(event);
         EXPECT_EQ(control->EffectState->GetQueue(), queue) << "after " << testing::PrintToString(posted);
     }
+}
+
+// A value may have an effect of its own, also where the style has none for rest.
+TEST_F(ControlEffects, OfAValueEndWithIt)
+{
+    struct CState : CTestControl {
+        u32 GetIdleEffectEvent() const override { return Idle; }
+        u32 Idle = kEffectSpecial;
+    };
+    const CMwNodRef<CFade> blink = new CFade(0.05f);
+    Master->SpecialEffect = new CMwRefBuffer;
+    Master->SpecialEffect->Add(blink.Get());
+    const CMwNodRef<CState> control = new CState;
+    control->OnCreate();
+    control->SetStyle(NewStyle(Master.Get()).Get());
+    Root->AddControl(*control);
+    control->Draw();
+    Frames(50);
+    const u32 blinked = blink->EndCount;
+    EXPECT_GT(blinked, 1u);
+    control->Idle = kEffectSleeping;
+    Frames(20);
+    const u32 atLast = blink->EndCount;
+    Frames(50);
+    EXPECT_EQ(blink->EndCount, atLast);
 }
 
 TEST_F(ControlEffects, StartWhenTheirDelayIsOver)

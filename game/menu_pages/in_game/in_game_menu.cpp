@@ -11,7 +11,7 @@
 #include "system/fids.h"
 
 // clang-format off
-MW_PART_TABLE(CInGameMenu, MenusPart<CInGameMenu>) = { 0x400, {
+MW_PART_TABLE(CInGameMenu, MenusPart<CInGameMenu>) = { 0x060, {
     ANSWER_AND_CLOSE(DialogInGameMenuAdvanced_OnBecomeReferee, kInGameBecomeReferee),
     ANSWER(DialogRefereeStatus_OnCancel, kInGameCancelReferee),
     ANSWER(DialogInGameMenu_OnAdvanced, kInGameAdvanced),
