@@ -28,7 +28,7 @@ public:
     // Of many pages: half of the processor's time is theirs. Whoever finds none left waits for a later frame.
     bool HasTime()
     {
-        constexpr s64 kAtOnce = 20'000'000; // ns: one page more, as large as it may be, still leaves a short frame
+        constexpr s64 kAtOnce = 10'000'000; // ns; as much again comes while it is spent, and the last page is whole
         const u64 now = GetRoughClockNs();
         m_Time = std::min(m_Time + s64(now - std::exchange(m_LastLook, now)) / 2, kAtOnce);
         return m_Time > 0 || !m_IsTimed;
