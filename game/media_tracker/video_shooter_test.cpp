@@ -248,7 +248,8 @@ TEST_F(ShotScene, PicturesAreTakenOnceTheyAreWhole)
         camera->OnCreate();
         const CMwNodRef<CGameCtnMediaClip> clip = MakeClip(*camera);
         const CMwNodRef<CGameCtnMediaBlockDOF> focus = new CGameCtnMediaBlockDOF;
-        if (hasLens) clip->AddTrack(MakeClip(*focus)->Tracks[0].Get());
+        clip->AddTrack(MakeClip(*focus)->Tracks[0].Get());
+        Params->HqDof = hasLens;
         Params->FileFormat = format;
         Params->HqSampleCountPerAxe = perAxis;
         Params->Duration = 0.1f;
