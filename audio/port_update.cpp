@@ -46,6 +46,7 @@ void CAudioPort::UpdateSource(CHmsSoundSource& source)
         start(source.AudioSoundBacking, source.PlugSound->BackingSound.Get(), EAudioBalanceGroup::BackingDirect);
     }
     const bool stops = std::exchange(source.Stop, false);
+    if (stops) source.IsBusy = false; // what fades out may begin again
     for (const CMwNodLink<CAudioSound>& sound : { source.AudioSoundMain, source.AudioSoundBacking }) {
         if (!sound) continue;
         if (stops) FadeOut(sound.Get(), sound->PlugSound->FadeStopDuration);
@@ -88,6 +89,7 @@ void CAudioPort::UpdateBalance(u32 now)
             Blend(CurBalance->Focused[i], from.Focused[i], weight);
             Blend(CurBalance->Others[i], from.Others[i], weight);
         }
+        CurBalance->SceneVolume += (from.SceneVolume - CurBalance->SceneVolume) * weight;
     };
     if (base) copy(*base, 1);
     for (const STriggeredBalance& entry : m_TriggeredBalances) {
@@ -126,8 +128,11 @@ float CAudioPort::GetGain(const CAudioSound& sound, const SPlugAudioBalanceGroup
         const auto heard = std::find_if(m_PlayList.rbegin(), m_PlayList.rend(), isDue);
         if (heard == m_PlayList.rend() || *heard != &sound) return 0;
     }
+    const EAudioBalanceGroup group = GroupOf(sound);
+    const bool isMusic = group == EAudioBalanceGroup::Music, isOfScene = !isMusic && group != EAudioBalanceGroup::Menus;
     return sound.Volume * sound.PlugSound->Volume * (balance ? balance->Volume : 1) * sound.Fade.Level *
-           (GroupOf(sound) == EAudioBalanceGroup::Music ? std::min(MusicVolume, PageMusicVolume) : SoundVolume);
+           (CurBalance && isOfScene ? CurBalance->SceneVolume : 1) *
+           (isMusic ? std::min(MusicVolume, PageMusicVolume) : SoundVolume);
 }
 
 // Where the nearest listener hears it, and how loud.
