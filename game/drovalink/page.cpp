@@ -236,8 +236,7 @@ bool CGameDrovalinkPage::PressActionKey(s32 key)
 
 bool CGameDrovalinkPage::TakeControls(u32 count)
 {
-    const CPageShare& share = *m_Params.Share;
-    if (count > std::min(share.Controls, share.ControlsOfPage - m_ControlCount)) return Drop("controls"), false;
+    if (count > m_Params.Share->Controls) return Drop("controls"), false;
     m_Params.Share->Controls -= count;
     m_ControlCount += count;
     return true;

@@ -12,23 +12,21 @@ public:
     static std::shared_ptr<CPageShare> MakeForServer()
     {
         const auto share = std::make_shared<CPageShare>();
-        share->Controls = 10'000;
-        share->ControlsOfPage = 4'000; // 128 players in a table of scores have some 3,000
+        share->Controls = 10'000; // 128 players in a table of scores have some 3,000
         share->m_IsTimed = true;
         return share;
     }
 
-    u32 Controls = 100'000;       // that may still come
-    u32 ControlsOfPage = 100'000; // each is made in one frame
-    s64 Text = 10'000'000;        // beyond that of the documents, in characters
-    CPace Requests{ 50, 1 };      // of scripts, to any web site
-    CPace Downloads{ 2000, 10 };  // of pictures and sounds
+    u32 Controls = 100'000;      // that may still come
+    s64 Text = 10'000'000;       // beyond that of the documents, in characters
+    CPace Requests{ 50, 1 };     // of scripts, to any web site
+    CPace Downloads{ 2000, 10 }; // of pictures and sounds
     const std::shared_ptr<CFileBudget> Pictures = std::make_shared<CFileBudget>(0, CFileBudget::kFloor);
 
     // Of many pages: half of the processor's time is theirs. Whoever finds none left waits for a later frame.
     bool HasTime()
     {
-        constexpr s64 kAtOnce = 10'000'000; // ns; as much again comes while it is spent, and the last page is whole
+        constexpr s64 kAtOnce = 100'000'000; // ns
         const u64 now = GetRoughClockNs();
         m_Time = std::min(m_Time + s64(now - std::exchange(m_LastLook, now)) / 2, kAtOnce);
         return m_Time > 0 || !m_IsTimed;

@@ -41,12 +41,11 @@ void CLayerPages::Place(SPage& page, const SShownLayer& shown) const
 {
     CGamePlaygroundUILayer& layer = *shown.Layer;
     const auto counter = shown.Frame ? std::optional(layer.GetPageCounter()) : std::nullopt;
-    if (page.Counter != counter && (!counter || m_Params.Share->HasTime()))
-        m_Params.Share->Spend([&] {
-            page.Counter = counter;
-            Drop(layer);
-            if (counter && !layer.GetPage().empty()) Load(layer);
-        });
+    if (page.Counter != counter && (!counter || m_Params.Share->HasTime())) {
+        page.Counter = counter;
+        Drop(layer);
+        if (counter && !layer.GetPage().empty()) m_Params.Share->Spend([&] { Load(layer); });
+    }
     CGameDrovalinkFrame* const root = layer.LocalPage ? layer.LocalPage->GetMainFrame() : nullptr;
     if (!root) return;
     if (root->GetFrame().GetParent() != shown.Frame) {

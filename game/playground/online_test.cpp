@@ -169,11 +169,10 @@ TEST_F(OnlinePlayground, AHostsPagesShareWhatTheyTake)
     EXPECT_LT(countRequests(), 5u) << "a few for the time that has passed";
 
     const CLogCapture log;
-    Other.Do([&] { ShowLayer(*Other), ShowLayer(*Other); }); // none may have all
-    Run(100);
-    for (const auto& each : Session.UIConfigMgr->GetLocalPlayerConfig().GetLayers())
-        while (each->LocalPage->TakeControls(1)) {
-        }
+    while (getPage().TakeControls(1000)) {
+    }
+    while (getPage().TakeControls(1)) {
+    }
     const auto isLabelShown = [&] {
         CFastString error;
         const u8 everybody[] = { CGameNetForm::kToAll };

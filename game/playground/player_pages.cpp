@@ -21,7 +21,6 @@ void CPlayerPages::Show(std::span<const CMwNodRef<CGamePlaygroundUILayer>> layer
         if (layer->GetType() != EUILayerType::ScreenIn3d) // there is no such screen
             m_Shown.push_back({ layer, m_Frame.Get(), IsShown(*layer, shown) });
     m_Layers.Show(m_Shown);
-    Draw();
     for (const SShownLayer& each : std::vector(m_Shown)) // their scripts may end the game
         Update(each.Layer->LocalPage, each.IsVisible);
     if (m_Frame) SetControlVisible(m_Frame.Get(), !m_Frame->GetChilds().empty());
@@ -39,12 +38,6 @@ void CPlayerPages::Show(const CGameShownPages& sent)
         if (!page->Shown && m_Params.Share->HasTime()) m_Params.Share->Spend(load);
         Update(page->Shown, true);
     }
-}
-
-// What has changed, at once: it takes as long as the making of pages.
-void CPlayerPages::Draw() const
-{
-    if (m_Frame && m_Frame->GetSector()) m_Params.Share->Spend([this] { m_Frame->UpdateDirtyLayout(); });
 }
 
 void CPlayerPages::Update(const CMwNodRef<CGameDrovalinkPage>& page, bool isVisible) const

@@ -27,7 +27,6 @@ public:
 
 private:
     std::vector<CMwNodRef<CGameDrovalinkPage>> GetSeen(const CGameShownPages* sent) const;
-    void Draw() const;
     void Update(const CMwNodRef<CGameDrovalinkPage>& page, bool isVisible) const;
 
     const SGameDrovalinkPageParams m_Params;
