@@ -1695,6 +1695,122 @@ TEST(Company, KeepsWhatToolsHaveSet)
     EXPECT_TRUE(game.RunUntil([&] { return game.End->IsSet; }));
 }
 
+// Her server is full, another program of hers sets something, guests vote, maps get a new version, and somebody kills
+// it. On the next day she looks at a page.
+TEST(Company, FindsWhatTheOwnerHasSaidLast)
+{
+    constexpr const char* kYes = "<boolean>1</boolean>";
+    constexpr const char* kPassword = "\u0433\u043E\u043D 7";
+    const u16 port = ChoosePort();
+    const auto value = [](const CFastString& text) { return "<param><value>" + text + "</value></param>"; };
+    const auto answers = [&](const char* method, const char* text, const CFastString& values = "") {
+        const CFastString answer = AskAsTool(method, values);
+        EXPECT_NE(answer.find(text), answer.npos) << method << answer;
+    };
+    CGuest bob(port, [](u16 port, int host) {
+        SCompany game(u"Bob", port, new CRuledCore);
+        const CPace pace(host);
+        game.OpenTitle();
+        game.AwaitCall(pace);
+        const CGameNetwork& session = *game.Game->Network;
+        const auto isTold = [&] { return game.GetMessage().find("too many players") != CFastString::npos; };
+        const auto isThere = [&] { return bool(game.Game->CurrentPlayground); };
+        const CFastString link = "#qjoin=127.0.0.1:%D0%B3%D0%BE%D0%BD%207" + Format(":%u", port); // by a browser
+        bool wasRefused = false;
+        for (int i = 0; i < 20 && !isThere(); ++i) {
+            ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(link));
+            ASSERT_TRUE(game.RunUntil([&] { return isThere() || isTold(); })) << game.GetState();
+            wasRefused |= isTold();
+            game.Accept();
+            game.Frames(50);
+        }
+        EXPECT_TRUE(wasRefused);
+        ASSERT_TRUE(game.RunUntil([&] { return session.CallVote.IsOpen; }, 10000)) << game.GetState();
+        for (int i = 0; i < 100 && session.CallVote.IsOpen; ++i) game.Press(SDL_SCANCODE_F1);
+        game.RunUntil([&] { return !session.IsInNetworkGame; }, 20000);
+    });
+    SCompany game(u"Ann", port, new CRuledCore);
+    game.SaveMaps(u"Duel");
+    const auto hasSet = [&](const char* method) {
+        const auto& disk = game.Environment.Files.Disk;
+        return std::filesystem::exists(disk.Host / "user/Config/Server.dat") &&
+               disk.Read("user/Config/Server.dat").find(method) != CFastString::npos;
+    };
+    const auto lead = [&](u16, int) {
+        CPace pace(bob.Line);
+        game.OpenTitle();
+        answers("SetServerPassword", kYes, value(kPassword));
+        answers("SetServerComment", kYes, value("Welcome"));
+        answers("SetMaxPlayers", kYes, value("<int>1</int>"));
+        game.MakeServer(pace);
+        game.Frames(300);
+        const CGameCtnNetwork& session = static_cast<CGameCtnNetwork&>(*game.Game->Network);
+        EXPECT_EQ(session.PlayerInfos.size(), 1u);
+        answers("SetMaxPlayers", kYes, value("<int>2</int>"));
+        const auto goOn = [&] {
+            const u32 round = session.ServerInfo->ChallengeSequenceNumber;
+            EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
+            const auto isNext = [&] {
+                return session.ServerInfo->ChallengeSequenceNumber > round && session.LocalPlayer->State == kNetPlaying;
+            };
+            ASSERT_TRUE(game.RunUntil(isNext, 10000)) << game.GetState();
+        };
+        goOn();
+        ASSERT_TRUE(game.IsPlayedBy(2, 10000)) << game.GetState();
+        game.Frames(100);
+        answers("CallVoteEx", kYes,
+                value("<![CDATA[<methodCall><methodName>SetServerComment</methodName><params>" + value("Party") +
+                      "</params></methodCall>]]>") +
+                    value("<double>0.5</double>") + value("<int>0</int>") + value("<int>1</int>"));
+        const auto isVoted = [&] {
+            game.Press(SDL_SCANCODE_F1);
+            return session.GetCtnServerInfo().Comment == u"Party";
+        };
+        EXPECT_TRUE(game.RunUntil(isVoted, 1000)) << game.GetState();
+        const CMwId former = session.GetCtnServerInfo().MapUid;
+        game.SaveMaps(u"Duel"); // other ones
+        for (int i = 0; i < 4; ++i) {
+            goOn();
+            EXPECT_NE(session.GetCtnServerInfo().MapUid, former);
+        }
+        ASSERT_TRUE(game.RunUntil([&] { return hasSet("SetServerName"); }, 20000));
+        answers("SetMaxPlayers", kYes, value("<int>3</int>"));
+        fflush(nullptr);
+        _exit(testing::Test::HasFailure()); // somebody kills the program
+    };
+    const auto help = [&](u16, int) {
+        close(bob.Line);
+        game.Config->NetworkServerPort = port + 1;
+        game.OpenTitle();
+        game.RunUntil([&] { return usleep(1000), hasSet("SetMaxPlayers"); }, 100000);
+        answers("SetServerName", kYes, value("Hall"));
+        fflush(nullptr);
+        _exit(testing::Test::HasFailure());
+    };
+    {
+        const CGuest first(port, lead), second(port, help);
+        close(bob.Line); // else he never sees his host go
+    }
+    const auto isAsSaid = [&] {
+        answers("GetServerPassword", kPassword);
+        answers("GetServerComment", ">Welcome<");
+        answers("GetServerName", ">Hall<");
+        answers("GetMaxPlayers", "NextValue</name><value><i4>3<");
+    };
+    game.OpenTitle();
+    isAsSaid();
+    game.PressButton("CardCreate");
+    auto& server = static_cast<CGameCtnNetwork&>(*game.Game->Network).GetCtnServerInfo();
+    server.Comment = u"Sm"; // as its field writes it
+    game.Game->Menus->PasswordString.clear();
+    game.PressButton("CardBack");
+    game.MakeServer();
+    ASSERT_TRUE(game.RunUntil([&] { return game.Game->Network->LocalPlayer->State == kNetPlaying; }))
+        << game.GetState();
+    isAsSaid();
+    game.QuitServer();
+}
+
 // Links are followed in the menus: at once, or when what the player does has ended. Tools hear whether they must wait.
 TEST(Company, IsCalledAwayAtAnyMoment)
 {
