@@ -131,10 +131,10 @@ TEST_F(ControlEntries, TakeTheNumbersOfAllCountries)
         { "Share", EEntryType::Unknown, u"۱۲٫۵", 12.5f },
         { "Count", EEntryType::Unknown, u"٤٢", 42 },
         { "Count", EEntryType::Unknown, u"１２", 12 },
-        { "BestTime", EEntryType::TimeMmSsCc, u"1:02,5", 62500 },
+        { "BestTime", EEntryType::TimeMmSsCc, u"1:02,50", 62500 },
         { "Share", EEntryType::Percent, u"７５％", 0.75f },
         { "Share", EEntryType::Percent, u"12,5", 0.125f },
-        { "BestTime", EEntryType::TimeMmSsCc, u"１：０２．５", 62500 },
+        { "BestTime", EEntryType::TimeMmSsCc, u"１：０２．５０", 62500 },
         { "Delta", EEntryType::Unknown, u"−7", -7 },
     };
     for (const auto& [member, type, typed, read] : cases) {

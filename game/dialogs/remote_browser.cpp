@@ -45,9 +45,9 @@ void CRemoteBrowser::DialogRemoteBrowser_SetToFind(const CFastStringInt& text)
 
 void CRemoteBrowser::DialogRemoteBrowser_OnFind()
 {
-    constexpr size_t kShortest = 3;
+    constexpr size_t kShortest = 3; // bytes: fewer letters of Asia tell as much
     CGameControlGridCard* const grid = FindGrid();
-    if (!grid || DialogRemoteBrowser_ToFind.size() < kShortest) return;
+    if (!grid || ToUtf8(DialogRemoteBrowser_ToFind).size() < kShortest) return;
     grid->PopNodsToDisplay(CGameControlGrid::kUnknown, true); // of the search before
     grid->GoToFirstPage(true);
 }

@@ -1,4 +1,4 @@
-// The game as a player has it, from its start to its end.
+// The game as a player has it, from its start to its end. He and his map have the names of his country.
 #include "control/label.h"
 #include "control/lookup.h"
 #include "game/application/flow.h"
@@ -27,7 +27,7 @@ class CShortGame : public CPlayingApp<CShortRace> {
 public:
     CMwRoutineOf<SProfileAnswer> DialogCreateProfile(CFastStringInt) override
     {
-        co_return { .Kind = SProfileAnswer::Create, .NickName = u"Ann" };
+        co_return { .Kind = SProfileAnswer::Create, .NickName = u"田中" };
     }
     CMwRoutine DialogEndRaceSummary(SRaceSummary summary) override
     {
@@ -101,8 +101,8 @@ struct WholeGame : testing::Test, SGameProgram {
 
 TEST_F(WholeGame, IsPlayedFromItsStartToItsEnd)
 {
-    const CMwNodRef<CGameCtnChallenge> map = Environment.SaveRaceMap(u"Oasis");
-    CSystemFid* const file = UserFolders().FindFid(kMapsFolder, u"Oasis.Map.Kvz");
+    const CMwNodRef<CGameCtnChallenge> map = Environment.SaveRaceMap(u"東京");
+    CSystemFid* const file = UserFolders().FindFid(kMapsFolder, u"東京.Map.Kvz");
 
     Environment.AddVehicle(*Car);
     Environment.Save();
@@ -110,7 +110,7 @@ TEST_F(WholeGame, IsPlayedFromItsStartToItsEnd)
     Game->Start();
     ASSERT_TRUE(RunUntil([&] { return IsMainMenuShown(); })) << GetState();
     ASSERT_TRUE(Game->Game.Profile);
-    EXPECT_EQ(Game->Game.Profile->ProfileName, "ann");
+    EXPECT_EQ(Game->Game.Profile->ProfileName, "e794b0e4b8ad");
     EXPECT_TRUE(Game->Advertising->IsInitialised());
     EXPECT_EQ(GetAdvertisingZone(), "Menus");
     Game->Game.Profile->BindTitle("T1");
@@ -134,7 +134,7 @@ TEST_F(WholeGame, IsPlayedFromItsStartToItsEnd)
     EXPECT_EQ(Game->Summary.Record, score->BestTime);
     EXPECT_EQ(Game->Summary.FormerRecord, kNoScore);
 
-    CSystemFid* const replay = UserFolders().FindFid(kReplaysFolder, u"Autosaves\\ann_Oasis.Replay.kvz");
+    CSystemFid* const replay = UserFolders().FindFid(kReplaysFolder, u"Autosaves\\e794b0e4b8ad_東京.Replay.kvz");
     ASSERT_TRUE(replay && replay->Exists());
     CGameCtnReplayRecordInfo& record = ReplayRecordInfos().GetOrCreateReplayInfo(*replay, false);
     EXPECT_GT(record.Summary.BestTime, 500u);

@@ -447,7 +447,8 @@ void CGameDialogs::DialogSaveAs_HierarchyUp()
 
 void CGameDialogs::DialogSaveAs_OnValidate()
 {
-    if (String.size() < 2 && m_FileMode != EFileMode::ChooseFolder) return;
+    const bool isTooShort = ToUtf8(String).size() < 2; // one letter of Asia is a word
+    if (isTooShort && m_FileMode != EFileMode::ChooseFolder) return;
     m_ChosenName = String;
     ClearFiles();
     Answer(EDialogAnswer::Yes);

@@ -340,6 +340,10 @@ TEST_F(GameDialogs, WalkThroughTheFoldersOfBothDrives)
         Dialogs->DoDialogSave({ .Kind = unknown }, { .Message = u"Save as" });
         EXPECT_EQ(list->GetListCardCount(), 0u);
     }
+    Dialogs->String = u"空";
+    Press("ButtonSave");
+    EXPECT_EQ(Dialogs->GetChosenName(), u"空");
+    Dialogs->DoDialogSave({ .Kind = kScripts }, { .Message = u"Save as" });
     Press("ButtonCancel");
     EXPECT_EQ(Dialogs->GetChosenName(), u"");
 }

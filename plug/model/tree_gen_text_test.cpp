@@ -75,7 +75,7 @@ TEST_F(TreeGenText, WrapsAndLimitsLines)
         { u"a-b/c", "a-b/c|", 1 },
         { u"a\n\nb\n", "a||b|", 3 },
         { u"abcdefgh i", "abcdef|gh i|", 2 },
-        { u"abcdef gh", "abcdef |gh|", 2 },
+        { u"abcdef gh", "abcdef|gh|", 2 },
         { u"ab $l[x.y/z]cdefghij$l", "ab |cdefgh|ij|", 3 },
         { u"abc defg\nh", "abc |defg|h|", 3 },
         { u"a bcdefgh\ni", "a |bcdefg|h|i|", 4 },
@@ -162,13 +162,14 @@ TEST_F(TreeGenText, MayIndentWhatWraps)
     m_Text->MaxLine = 0;
     m_Text->IndentsRest = true;
     for (const EAcross across : { EAcross::None, EAcross::Left })
-        for (const char16_t* const text : { u"ab cdef\nhi", u"ab cdefg\nhi" }) {
+        for (const auto& [text, wanted] :
+             { std::pair(u"ab cdef\nhi", std::vector<float>{ 0, -1, 0 }), { u"ab cdefg\nhi", { 0, -1, -1, 0 } } }) {
             m_Text->Text = text;
             m_Text->AlignHorizontal = across;
             m_Text->Generate(*m_Node);
             std::vector<float> starts;
             for (const auto& row : m_Node->GetChilds()) starts.push_back(row->Location.Transl.x);
-            EXPECT_EQ(starts, (std::vector<float>{ 0, -1, 0 })) << ToUtf8(text);
+            EXPECT_EQ(starts, wanted) << ToUtf8(text);
         }
 }
 

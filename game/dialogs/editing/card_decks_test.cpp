@@ -38,7 +38,7 @@ struct CardDecks : testing::Test, SGameMenus {
         manager->DataTypes.push_back(type);
         Menus->Dialogs = NewMenu(R"(
             FrameDialogSelectCardEventsDeck: Button ButtonAdd, Button ButtonEdit, Button ButtonRename, Button ButtonRemove, Button ButtonOk
-            FrameDialogEditorSetSquareCardEvents: Button ButtonAddToSquare, Button ButtonRemoveFromSquare, Button ButtonOk)");
+            FrameDialogEditorSetSquareCardEvents: Button ButtonAddToSquare, Button ButtonRemoveFromSquare, Button ButtonOk, Entry EntryId)");
         Game->BasicDialogs->Dialogs = NewMenu(R"(FrameMessage: Button ButtonOk, Label LabelMessage
             FrameAskYesNo: Button ButtonYes, Button ButtonNo, Label LabelMessage
             FrameAskString: Button ButtonOk, Button ButtonCancel, Entry Entry, Label LabelMessage)");
@@ -102,6 +102,7 @@ TEST_F(CardDecks, AllThatAreEditedAreStored)
     for (const u32 deck : { 1u, 0u }) {
         Pick("FrameDecks", deck);
         Press(Menus->Dialogs, "ButtonEdit");
+        EXPECT_TRUE(Find(Menus->Dialogs, "EntryId")->IsReadOnly) << "another name would be that of another deck";
         Pick("FrameAvailableCardEvents", 1);
         Press(Menus->Dialogs, "ButtonAddToSquare");
         Press(Menus->Dialogs, "ButtonOk");

@@ -1093,9 +1093,11 @@ void JoinMaker(u16 port, int host)
     game.MakeItem("Lamp", 6); // he has others of these names
     game.MakeBlock("Hut", 9);
     const auto find = [&](const char* name) {
-        return game.Game->GlobalCatalog->FindArticle(game.Environment.Ident(CMwId(name)));
+        const CGameCtnArticle* const article =
+            game.Game->GlobalCatalog->FindArticle(game.Environment.Ident(CMwId(name)));
+        return CMwNodRef<CSystemFid>(article ? article->CollectorFid.Get() : nullptr);
     };
-    const CMwNodRef<CGameCtnArticle> lamp = find("Lamp"), hut = find("Hut");
+    const CMwNodRef<CSystemFid> lamp = find("Lamp"), hut = find("Hut");
     game.AwaitCall(pace);
     const CFastString link = Format("#qjoin=127.0.0.2::%u", port);
     ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(link));

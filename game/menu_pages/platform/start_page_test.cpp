@@ -279,11 +279,13 @@ TEST_F(StartPage, TheFocusGoesWithItsPageThroughAllScenes)
 TEST_F(StartPage, AStationStaysWhereTheKeysHaveMovedIt)
 {
     GetScene().View.FocusGroup(GetScene().GetStations(), 1);
+    const CMwNodRef<CGameStation> station = Platform.Stations[1];
+    ASSERT_EQ(GetStationPlace(*station).Y, 1);
     WriteMember(*Menus, "MenuDrovaSphere_IsEditingStations", true);
-    for (int i = 0; i < 2; ++i) Press(::Input("_Down"));
+    Press(::Input("_Down"));
     WriteMember(*Menus, "MenuDrovaSphere_IsEditingStations", false);
     Play(8);
-    EXPECT_EQ(GetStationPlace(*Platform.Stations[1]).Y, 2);
+    EXPECT_EQ(GetStationPlace(*station).Y, 2);
 }
 
 TEST_F(StartPage, FollowsTheWordsOfPages)
