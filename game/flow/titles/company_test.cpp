@@ -1797,7 +1797,7 @@ TEST(Company, FindsWhatTheOwnerHasSaidLast)
         answers("GetServerPassword", kPassword);
         answers("GetServerComment", ">Welcome<");
         answers("GetServerName", ">Hall<");
-        answers("GetMaxPlayers", "NextValue</name><value><i4>3<");
+        answers("GetMaxPlayers", "NextValue</name>\n<value><i4>3<");
     };
     game.OpenTitle();
     isAsSaid();
