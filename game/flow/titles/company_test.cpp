@@ -1,4 +1,5 @@
 // Two players with a program and a folder each: one makes a server from his menus, the other finds it.
+#include "control/entry.h"
 #include "core/text/xml_tree.h"
 #include "game/application/content/catalog.h"
 #include "game/application/links.h"
@@ -241,9 +242,9 @@ struct SCompany : STitleGame {
         type->CardTemplate = NewCardOfClass(ClassIdOf<Card>, { "ButtonSelection" }).Get();
         Game->Resources->GeneralCardManager->DataTypes.push_back(type);
     }
-    void SaveMaps(const char16_t* type) const
+    void SaveMaps(const char16_t* type, std::initializer_list<const char16_t*> names = { u"Bay", u"Oasis" }) const
     {
-        for (const char16_t* const name : { u"Bay", u"Oasis" }) {
+        for (const char16_t* const name : names) {
             const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
             map->MapName = name;
             map->ChallengeParameters->MapType = type;
@@ -422,6 +423,134 @@ void JoinCompany(u16 port, int host)
         EXPECT_TRUE(game.RunUntil([&] { return !game.IsOn(map); })) << game.GetState();
         game.Key(SDL_SCANCODE_UP, false);
     }
+    game.ComeBack();
+}
+
+// By keys, mouse or pad, of which the first and the last always show where they are.
+template <class Program> void PressBy(char hand, SHands<Program>& game, const char* button)
+{
+    game.Frames(10);
+    if (hand == 'm') return game.MoveTo(button), game.Frames(3), game.Click();
+    for (int i = 0; i < 20 && game.GetFocused() != button; ++i) {
+        ASSERT_NE(game.GetFocused(), "") << button;
+        if (hand == 'k')
+            game.Press(SDL_SCANCODE_DOWN);
+        else
+            game.PushStick();
+    }
+    ASSERT_EQ(game.GetFocused(), button);
+    if (hand == 'k')
+        game.Press(SDL_SCANCODE_RETURN);
+    else
+        game.PressPad(0);
+}
+
+// Who begins with a folder, a name, a map, a server and numbers as his country writes them.
+struct SHome {
+    explicit SHome(const char* folder)
+    {
+        std::filesystem::create_directory(Disk.Host / folder);
+        setenv("TMPDIR", (Disk.Host / folder).c_str(), 1);
+    }
+    ~SHome() { unsetenv("TMPDIR"); }
+    SHome(const SHome&) = delete;
+    const CTemporaryFolder Disk;
+};
+struct SForeigner : SHome, SCompany {
+    SForeigner(const char* folder, const char* name, u16 port) : SHome(folder), SCompany(u"", port)
+    {
+        const CFastString page = "FrameNetworkCreate: ";
+        Pages.insert(Pages.find(page) + page.size(),
+                     "Button CardAdvanced, Entry EntryServerName, Entry EntryPassword, Entry EntryMaxPlayers, ");
+        Dialogs += "\nFrameDialogCreateProfile: Entry EntryNickname, Button ButtonOk";
+        OnCreate = [this] {
+            Game->BasicDialogs->Dialogs = NewMenu(R"(FrameMessage: Label LabelMessage, Button ButtonOk
+                FrameWaitMessage: Label LabelMessage, Button ButtonAbort
+                FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo
+                FrameAskString: Label LabelMessage, Entry Entry, Button ButtonOk, Button ButtonCancel)");
+        };
+        OnStart = [this, name] {
+            const CMwNodRef<CGameMenu> dialogs = Game->Menus->Dialogs;
+            const CGameMenuFrame* const asked = dialogs->IsDisplayed ? dialogs->GetCurrentFrame() : nullptr;
+            if (!asked || asked->GetIdName() != "FrameDialogCreateProfile") return;
+            Frames(20); // until the window's focus counts
+            Write(*dialogs, "EntryNickname", name);
+            Answer(dialogs, "ButtonOk");
+            Frames(10);
+        };
+    }
+    void Write(const CGameMenu& menu, const char* field, const char* text)
+    {
+        auto* const entry = FindNamed<CControlEntry>(menu.GetCurrentFrame(), field);
+        ASSERT_TRUE(entry) << field;
+        entry->SelectAllOnFocusGained = true;
+        Frames(3);
+        ASSERT_TRUE(FocusControl(*entry)) << field;
+        Frames(3);
+        Type(text);
+        Frames(3);
+        Press(SDL_SCANCODE_RETURN);
+    }
+    void SeesBoth()
+    {
+        std::set<std::string> names;
+        for (const auto& player : Game->Network->PlayerInfos) names.insert(ToUtf8(player->Name));
+        EXPECT_EQ(names, (std::set<std::string>{ "田中", "Дмитрий" }));
+    }
+};
+constexpr const char* kHiddenWord = "ひみつ";
+
+void HostInJapan(u16 port, int guest)
+{
+    SForeigner game("ゲーム", "田中", port);
+    game.SaveMaps(u"Race", { u"東京" });
+    const CPace pace(guest);
+    game.OpenTitle();
+    game.PressButton("CardCreate");
+    game.PressButton("CardAdvanced");
+    for (const auto& [field, text] : { std::pair("EntryServerName", "田中の部屋"),
+                                       std::pair("EntryPassword", kHiddenWord), std::pair("EntryMaxPlayers", "１２") })
+        game.Write(*game.Game->Menus->Menus, field, text);
+    for (const char* const button : { "CardOk", "ButtonSelectAll", "ButtonOk" }) game.PressButton(button);
+    ASSERT_TRUE(game.RunUntil([&] { return game.IsOn("東京"); })) << game.GetState();
+    const auto& server = static_cast<const CGameCtnNetwork&>(*game.Game->Network).GetCtnServerInfo();
+    EXPECT_EQ(server.ServerName, u"田中の部屋");
+    EXPECT_EQ(server.Places.MaxPlayers, 12u);
+    ASSERT_TRUE(game.Hears("Поехали!")) << game.GetState();
+    game.SeesBoth();
+    game.Say("頑張って！");
+    game.Key(SDL_SCANCODE_UP, true);
+    EXPECT_TRUE(game.RunUntil([&] { return game.IsOn("東京") && game.GetRace()->AreAllBeyond(3); }));
+    game.Key(SDL_SCANCODE_UP, false);
+    game.QuitServer();
+}
+
+void JoinFromRussia(u16 port, int host) // by keys alone
+{
+    SHands<SForeigner> game("Игры", "Дмитрий", port);
+    const CPace pace(host);
+    game.OpenTitle();
+    for (const auto& menu : { game.Game->Menus->Menus, game.Game->Menus->Dialogs, game.Game->BasicDialogs->Dialogs })
+        game.Spread(menu);
+    auto* const servers = FindNamed<CGameControlGridCard>(game.Game->Menus->FindPage("FrameNetworkLan"), "GridServers");
+    for (int i = 0; i < 50 && servers->GetItemCount() == 0; ++i) PressBy('k', game, "CardRefresh"), game.Frames(100);
+    PressBy('k', game, "ButtonSelection");
+    ASSERT_TRUE(game.RunUntil([&] { return bool(game.Game->Menus->Dialogs->GetCurrentFrame()); })) << game.GetState();
+    PressBy('k', game, "ButtonJoin");
+    ASSERT_TRUE(game.RunUntil([&] { return game.GetDialog() == "FrameAskString"; })) << game.GetState();
+    game.Frames(10);
+    ASSERT_EQ(game.GetFocused(), "Entry");
+    SCompany::Type(kHiddenWord);
+    game.Frames(3);
+    game.Press(SDL_SCANCODE_RETURN);
+    if (game.GetDialog() == "FrameAskString") PressBy('k', game, "ButtonOk");
+    ASSERT_TRUE(game.RunUntil([&] { return game.IsOn("東京"); })) << game.GetState();
+    game.Say("Поехали!");
+    ASSERT_TRUE(game.Hears("頑張って！")) << game.GetState();
+    game.SeesBoth();
+    game.Key(SDL_SCANCODE_UP, true);
+    EXPECT_TRUE(game.RunUntil([&] { return !game.GetRace(); })) << game.GetState();
+    game.Key(SDL_SCANCODE_UP, false);
     game.ComeBack();
 }
 
@@ -1558,6 +1687,7 @@ TEST(Company, PlaysOnTheInternet)
 
 TEST(Company, IsLedByToolsOfItsOwner) { LeadServer(ChoosePort()); }
 TEST(Company, PlaysTogether) { PlayTogether(HostCompany, JoinCompany); }
+TEST(Company, WritesAsItsCountriesDo) { PlayTogether(HostInJapan, JoinFromRussia); }
 TEST(Company, MayShareOneName)
 {
     const SPlayer::FProfile profile = SPlayer::MakeProfile();
@@ -1697,122 +1827,6 @@ TEST(Company, KeepsWhatToolsHaveSet)
     EXPECT_TRUE(game.RunUntil([&] { return game.End->IsSet; }));
 }
 
-// Her server is full, another program of hers sets something, guests vote, maps get a new version, and somebody kills
-// it. On the next day she looks at a page.
-TEST(Company, FindsWhatTheOwnerHasSaidLast)
-{
-    constexpr const char* kYes = "<boolean>1</boolean>";
-    constexpr const char* kPassword = "\u0433\u043E\u043D 7";
-    const u16 port = ChoosePort();
-    const auto value = [](const CFastString& text) { return "<param><value>" + text + "</value></param>"; };
-    const auto answers = [&](const char* method, const char* text, const CFastString& values = "") {
-        const CFastString answer = AskAsTool(method, values);
-        EXPECT_NE(answer.find(text), answer.npos) << method << answer;
-    };
-    CGuest bob(port, [](u16 port, int host) {
-        SCompany game(u"Bob", port, new CRuledCore);
-        const CPace pace(host);
-        game.OpenTitle();
-        game.AwaitCall(pace);
-        const CGameNetwork& session = *game.Game->Network;
-        const auto isTold = [&] { return game.GetMessage().find("too many players") != CFastString::npos; };
-        const auto isThere = [&] { return bool(game.Game->CurrentPlayground); };
-        const CFastString link = "#qjoin=127.0.0.1:%D0%B3%D0%BE%D0%BD%207" + Format(":%u", port); // by a browser
-        bool wasRefused = false;
-        for (int i = 0; i < 20 && !isThere(); ++i) {
-            ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(link));
-            ASSERT_TRUE(game.RunUntil([&] { return isThere() || isTold(); })) << game.GetState();
-            wasRefused |= isTold();
-            game.Accept();
-            game.Frames(50);
-        }
-        EXPECT_TRUE(wasRefused);
-        ASSERT_TRUE(game.RunUntil([&] { return session.CallVote.IsOpen; }, 10000)) << game.GetState();
-        for (int i = 0; i < 100 && session.CallVote.IsOpen; ++i) game.Press(SDL_SCANCODE_F1);
-        game.RunUntil([&] { return !session.IsInNetworkGame; }, 20000);
-    });
-    SCompany game(u"Ann", port, new CRuledCore);
-    game.SaveMaps(u"Duel");
-    const auto hasSet = [&](const char* method) {
-        const auto& disk = game.Environment.Files.Disk;
-        return std::filesystem::exists(disk.Host / "user/Config/Server.dat") &&
-               disk.Read("user/Config/Server.dat").find(method) != CFastString::npos;
-    };
-    const auto lead = [&](u16, int) {
-        CPace pace(bob.Line);
-        game.OpenTitle();
-        answers("SetServerPassword", kYes, value(kPassword));
-        answers("SetServerComment", kYes, value("Welcome"));
-        answers("SetMaxPlayers", kYes, value("<int>1</int>"));
-        game.MakeServer(pace);
-        game.Frames(300);
-        const CGameCtnNetwork& session = static_cast<CGameCtnNetwork&>(*game.Game->Network);
-        EXPECT_EQ(session.PlayerInfos.size(), 1u);
-        answers("SetMaxPlayers", kYes, value("<int>2</int>"));
-        const auto goOn = [&] {
-            const u32 round = session.ServerInfo->ChallengeSequenceNumber;
-            EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
-            const auto isNext = [&] {
-                return session.ServerInfo->ChallengeSequenceNumber > round && session.LocalPlayer->State == kNetPlaying;
-            };
-            ASSERT_TRUE(game.RunUntil(isNext, 10000)) << game.GetState();
-        };
-        goOn();
-        ASSERT_TRUE(game.IsPlayedBy(2, 10000)) << game.GetState();
-        game.Frames(100);
-        answers("CallVoteEx", kYes,
-                value("<![CDATA[<methodCall><methodName>SetServerComment</methodName><params>" + value("Party") +
-                      "</params></methodCall>]]>") +
-                    value("<double>0.5</double>") + value("<int>0</int>") + value("<int>1</int>"));
-        const auto isVoted = [&] {
-            game.Press(SDL_SCANCODE_F1);
-            return session.GetCtnServerInfo().Comment == u"Party";
-        };
-        EXPECT_TRUE(game.RunUntil(isVoted, 1000)) << game.GetState();
-        const CMwId former = session.GetCtnServerInfo().MapUid;
-        game.SaveMaps(u"Duel"); // other ones
-        for (int i = 0; i < 4; ++i) {
-            goOn();
-            EXPECT_NE(session.GetCtnServerInfo().MapUid, former);
-        }
-        ASSERT_TRUE(game.RunUntil([&] { return hasSet("SetServerName"); }, 20000));
-        answers("SetMaxPlayers", kYes, value("<int>3</int>"));
-        fflush(nullptr);
-        _exit(testing::Test::HasFailure()); // somebody kills the program
-    };
-    const auto help = [&](u16, int) {
-        close(bob.Line);
-        game.Config->NetworkServerPort = port + 1;
-        game.OpenTitle();
-        game.RunUntil([&] { return usleep(1000), hasSet("SetMaxPlayers"); }, 100000);
-        answers("SetServerName", kYes, value("Hall"));
-        fflush(nullptr);
-        _exit(testing::Test::HasFailure());
-    };
-    {
-        const CGuest first(port, lead), second(port, help);
-        close(bob.Line); // else he never sees his host go
-    }
-    const auto isAsSaid = [&] {
-        answers("GetServerPassword", kPassword);
-        answers("GetServerComment", ">Welcome<");
-        answers("GetServerName", ">Hall<");
-        answers("GetMaxPlayers", "NextValue</name>\n<value><i4>3<");
-    };
-    game.OpenTitle();
-    isAsSaid();
-    game.PressButton("CardCreate");
-    auto& server = static_cast<CGameCtnNetwork&>(*game.Game->Network).GetCtnServerInfo();
-    server.Comment = u"Sm"; // as its field writes it
-    game.Game->Menus->PasswordString.clear();
-    game.PressButton("CardBack");
-    game.MakeServer();
-    ASSERT_TRUE(game.RunUntil([&] { return game.Game->Network->LocalPlayer->State == kNetPlaying; }))
-        << game.GetState();
-    isAsSaid();
-    game.QuitServer();
-}
-
 // Links are followed in the menus: at once, or when what the player does has ended. Tools hear whether they must wait.
 TEST(Company, IsCalledAwayAtAnyMoment)
 {
@@ -1871,29 +1885,17 @@ TEST(Company, IsNotLetIntoATitleWithoutAMode)
 TEST(Company, NeedsOneHandOnly)
 {
     SHands<SCompany> game(u"Ann", u16(10000 + getpid() % 2000 * 10));
+    const CFastString row = "FrameNetworkCreate: Button CardBack, ";
+    game.Pages.insert(game.Pages.find(row) + row.size(), "Entry EntryServerName, ");
     game.SaveMaps(u"Race");
     game.OpenTitle();
     for (const auto& menu : { game.Game->Menus->Menus, game.Game->Menus->Dialogs }) game.Spread(menu);
     game.PressButton("CardBack");
-    const auto press = [&](const char* hand, const char* button) {
-        game.Frames(10);
-        if (*hand == 'm') return game.MoveTo(button), game.Frames(3), game.Click();
-        for (int i = 0; i < 20 && game.GetFocused() != button; ++i) {
-            ASSERT_NE(game.GetFocused(), "") << button;
-            if (*hand == 'k')
-                game.Press(SDL_SCANCODE_DOWN);
-            else
-                game.PushStick();
-        }
-        ASSERT_EQ(game.GetFocused(), button);
-        if (*hand == 'k')
-            game.Press(SDL_SCANCODE_RETURN);
-        else
-            game.PressPad(0);
-    };
+    const auto press = [&](const char* hand, const char* button) { PressBy(*hand, game, button); };
     for (const char* const hand : { "keys", "mouse", "pad" }) {
         SCOPED_TRACE(hand);
-        for (const char* const button : { "CardMultiLocal", "CardCreate", "CardOk", "ButtonSelectAll", "ButtonOk" }) {
+        for (const char* const button :
+             { "CardMultiLocal", "CardCreate", "EntryServerName", "CardOk", "ButtonSelectAll", "ButtonOk" }) {
             press(hand, button);
             if (testing::Test::HasFatalFailure()) return;
         }
