@@ -13,6 +13,7 @@
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map/object_files.h"
 #include "game/map/object_info.h"
+#include "game/map_editor/parts.h"
 #include "game/map_editor/selection/selection.h"
 #include "game/map_editor/tools/saved_macroblocks.h"
 #include "game/menus/in_game/in_game_answers.h"
@@ -878,6 +879,7 @@ struct SMaker : SCompany {
     {
         const CMwNodRef<CGameCtnObjectInfo> item = new CGameCtnObjectInfo;
         item->ObjectInfoType = EObjectInfoType::Ornament;
+        item->Flags.IsFreelyAnchorable = true;
         item->VisModelStatic = SaveSolid(u"Blocks\\Moon\\" + Widen(name) + u".Solid.kvz", vertexCount, User()).Get();
         Make(name, *item);
     }
@@ -1293,7 +1295,14 @@ void JoinVersion(u16 port, int host, u8 place, u32 version, u32 hosted)
 
 // An evening of two who have things of the same names. Hers change between his visits.
 struct SArtist : SMaker {
-    SArtist(const char16_t* name, u8 place, u16 port, u32 version) : SMaker(name, port, place) { MakeAll(version); }
+    SArtist(const char16_t* name, u8 place, u16 port, u32 version) : SMaker(name, port, place)
+    {
+        for (CGameCtnBlockInfoVariant* variant : Environment.House->GetVariants()) { // it may stand anywhere
+            variant->BlockUnitInfos[0]->SetClip(kNorth, {});
+            variant->UpdateDerived(Environment.House->GetKind());
+        }
+        MakeAll(version);
+    }
     void MakeAll(u32 version) const
     {
         MakeItem("Lamp", 30 * version);
@@ -1327,6 +1336,7 @@ struct SArtist : SMaker {
     void SeesAlone(const char16_t* map, u32 version) { SeesAlone(map, GetAll(version)); }
     void SeesAlone(const char16_t* map, const CFastString& all)
     {
+        Game->Menus->CurrentPage = EMenuPage::Main; // he may have edited one
         PlayMap(MapInfoCache().FindByStrippedName(map));
         EXPECT_TRUE(RunUntil([&] { return See() == "Bob, " + all; })) << ToUtf8(map) << See() << GetState();
         Frames(20);
@@ -1359,6 +1369,19 @@ struct SArtist : SMaker {
         editor.Press(EMapAction::Menu);
         ASSERT_TRUE(RunUntil([&] { return !Game->Editor && Game->Menus->Menus->IsDisplayed; })) << GetState();
     }
+    void Place(CGameCtnEditorCommon& editor) // in the middle of the map, where the cursor begins
+    {
+        const size_t count = Game->GetChallenge()->Blocks.size();
+        editor.Press(EMapAction::CursorPlace);
+        Frames(10);
+        const GmNat3 at = editor.GetCursor()->Place.Coord;
+        EXPECT_GT(Game->GetChallenge()->Blocks.size(), count)
+            << GetState() << " at " << at.x << ' ' << at.y << ' ' << at.z << " modes " << int(editor.GetModes().Place)
+            << ' ' << int(editor.GetModes().Edit)
+            << (editor.GetCurrentArticle()
+                    ? ToUtf8(editor.CanPlaceBlock(*editor.GetCurrentArticle(), at, kNorth, false).Reason)
+                    : "no article");
+    }
     void SaveMacroblock(CGameCtnEditorCommon& editor)
     {
         editor.SetPlaceMode(EPlaceMode::CopyPaste);
@@ -1379,7 +1402,7 @@ struct SArtist : SMaker {
         editor.SetPlaceMode(EPlaceMode::Macroblock);
         editor.SelectMacroblockModel(yard.Get());
         EXPECT_TRUE(editor.CurrentMacroBlockInfo) << GetState();
-        editor.Press(EMapAction::CursorPlace);
+        Place(editor);
         EXPECT_TRUE(SaveMap(u"Home 2")) << GetState();
         LeaveEditor(editor);
         SeesAlone(u"Home 2", "House 15, House 30, Lamp 60, Tower 39, Vase 21, song 2, ");
@@ -1387,15 +1410,15 @@ struct SArtist : SMaker {
     void BuildOn(const char16_t* map, u32 version)
     {
         CGameCtnEditorCommon& editor = Edit(map, version);
-        const auto countBlocks = [&] { return Frames(10), Game->GetChallenge()->Blocks.size(); };
-        const size_t count = countBlocks();
+        const size_t count = Game->GetChallenge()->Blocks.size();
         EXPECT_TRUE(SaveMap(u"Cup 1")) << GetState();
-        editor.SelectBlockModel(Environment.House.Get());
-        editor.Press(EMapAction::CursorPlace);
-        EXPECT_GT(countBlocks(), count);
+        editor.SelectBlockModel(Environment.Tower.Get());
+        editor.Press(EMapAction::CursorRaise);
+        Place(editor);
         EXPECT_TRUE(SaveMap(u"Cup 2")) << GetState();
         editor.Press(EMapAction::Undo);
-        EXPECT_EQ(countBlocks(), count);
+        Frames(10);
+        EXPECT_EQ(Game->GetChallenge()->Blocks.size(), count);
         EXPECT_TRUE(SaveMap(u"Cup 3")) << GetState();
         SaveMacroblock(editor);
         LeaveEditor(editor);
