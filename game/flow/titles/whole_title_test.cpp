@@ -18,6 +18,7 @@
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/map_editor/editor_common.h"
+#include "game/map_editor/placement/terrain.h"
 #include "game/map_editor/selection/off_zone.h"
 #include "game/map_editor/tools/tools.h"
 #include "game/media_tracker/editor.h"
@@ -535,14 +536,13 @@ TEST_F(WholeTitle, MapsAreDrivenByTheirAuthorAsByOthers)
         EXPECT_TRUE(getEditor().PlaceBlock(model, cell, kNorth));
         getEditor().KeepChange();
     };
-    const auto shape = [&](EMapAction action) {
-        getEditor().SetPlaceMode(EPlaceMode::Terraform);
-        getEditor().SelectTerrainBlockModel(ground.Collection->FindZone(CMwId("Cliff"))->GetBlockInfo().Get());
-        getEditor().Press(action);
-        Frames(5);
+    const auto raiseGround = [&] {
+        const CMwNodRef<CGameCtnBlockInfo> hill = ground.Collection->FindZone(CMwId("Cliff"))->GetBlockInfo();
+        EXPECT_TRUE(PlaceTerrainBlocks(getEditor(), *hill, { 3, 2, 3 }, { 5, 2, 5 }, false));
+        getEditor().KeepChange();
     };
     const auto chooseType = [&](std::initializer_list<const char16_t*> types) {
-        getEditor().Press(EMapAction::SetChallengeType);
+        getEditor().SetStatus(EEditorStatus::ChooseMapType); // as its button does
         ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
         for (const char16_t* const type : types) map->ChallengeParameters->MapType = type, Frames(3);
         Answer(Game->Menus->Dialogs, "ButtonOk");
@@ -552,7 +552,7 @@ TEST_F(WholeTitle, MapsAreDrivenByTheirAuthorAsByOthers)
         [&] {
             build(*Environment.House, { 2, 8, 2 }), build(*Environment.Tower, { 5, 8, 5 });
         },
-        [&] { shape(EMapAction::CursorPlace); },
+        raiseGround,
         [&] {
             getEditor().SetMapMusicPackDesc(getSong(u"A.ogg")), build(*Environment.Road, { 2, 8, 5 });
         },
@@ -574,6 +574,7 @@ TEST_F(WholeTitle, MapsAreDrivenByTheirAuthorAsByOthers)
         getEditor().Press(EMapAction::Validate);
         ASSERT_TRUE(RunUntil([&] { return IsIn(Playground); })) << GetState();
         driven.push_back(describe());
+        EXPECT_TRUE(driven.size() == 1 || driven.back() != driven.end()[-2]);
         Press(SDL_SCANCODE_ESCAPE);
         ASSERT_TRUE(RunUntil([&] { return IsIn(Editor); })) << GetState();
         Frames(10);
