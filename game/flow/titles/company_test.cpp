@@ -13,7 +13,6 @@
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map/object_files.h"
 #include "game/map/object_info.h"
-#include "game/map_editor/parts.h"
 #include "game/map_editor/selection/selection.h"
 #include "game/map_editor/tools/saved_macroblocks.h"
 #include "game/menus/in_game/in_game_answers.h"
@@ -163,6 +162,7 @@ public:
 
     void Call() { m_Next = kCalls; } // the other one, who waits for something here
     bool IsCalled() const { return m_IsCalled; }
+    bool TakeCall() { return std::exchange(m_IsCalled, false); } // of several
 
 private:
     enum : char { kGoesOn, kStalls, kCalls };
@@ -1369,18 +1369,12 @@ struct SArtist : SMaker {
         editor.Press(EMapAction::Menu);
         ASSERT_TRUE(RunUntil([&] { return !Game->Editor && Game->Menus->Menus->IsDisplayed; })) << GetState();
     }
-    void Place(CGameCtnEditorCommon& editor) // in the middle of the map, where the cursor begins
+    void Place(CGameCtnEditorCommon& editor) // where the cursor is
     {
         const size_t count = Game->GetChallenge()->Blocks.size();
         editor.Press(EMapAction::CursorPlace);
         Frames(10);
-        const GmNat3 at = editor.GetCursor()->Place.Coord;
-        EXPECT_GT(Game->GetChallenge()->Blocks.size(), count)
-            << GetState() << " at " << at.x << ' ' << at.y << ' ' << at.z << " modes " << int(editor.GetModes().Place)
-            << ' ' << int(editor.GetModes().Edit)
-            << (editor.GetCurrentArticle()
-                    ? ToUtf8(editor.CanPlaceBlock(*editor.GetCurrentArticle(), at, kNorth, false).Reason)
-                    : "no article");
+        EXPECT_GT(Game->GetChallenge()->Blocks.size(), count) << GetState();
     }
     void SaveMacroblock(CGameCtnEditorCommon& editor)
     {
@@ -1413,7 +1407,7 @@ struct SArtist : SMaker {
         const size_t count = Game->GetChallenge()->Blocks.size();
         EXPECT_TRUE(SaveMap(u"Cup 1")) << GetState();
         editor.SelectBlockModel(Environment.Tower.Get());
-        editor.Press(EMapAction::CursorRaise);
+        editor.Press(EMapAction::CursorRaise); // where it looks like no other one here
         Place(editor);
         EXPECT_TRUE(SaveMap(u"Cup 2")) << GetState();
         editor.Press(EMapAction::Undo);
@@ -1429,13 +1423,13 @@ struct SArtist : SMaker {
 void HostEvening(u16 port, int guest)
 {
     SArtist game(u"Ann", 12, port, 1);
-    const CPace pace(guest);
+    CPace pace(guest);
     for (const char16_t* const map : { u"Bay", u"Oasis" })
         game.SaveWorld(map, { "Lamp", "Vase" }, "Tower", game.kSign, game.kSong);
     for (const u32 version : { 1, 3 }) {
         game.EnterTitle();
         if (version == 3) ASSERT_TRUE(game.RunUntil([&] { return pace.IsCalled(); }, 100000)) << game.GetState();
-        game.MakeServer();
+        game.MakeServer(pace);
         game.Sees("Bay", version);
         game.DriveOn();
         game.Sees("Oasis", version);
@@ -1456,7 +1450,7 @@ void JoinEvening(u16 port, int host)
     game.EnterTitle();
     game.SaveWorld(u"Home", { "Lamp" }, "Tower", game.kSign, game.kSong);
     const auto visit = [&](u32 version, bool keepsOasis) {
-        game.Frames(300); // until there is a server
+        ASSERT_TRUE(game.RunUntil([&] { return pace.TakeCall(); }, 100000)) << game.GetState();
         ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(Format("#qjoin=127.0.0.12::%u", port)));
         game.Sees("Bay", version);
         if (!keepsOasis) game.Keep("DialogInGameMenuAdvanced_OnSaveChallenge", "Map downloaded");
@@ -1474,7 +1468,8 @@ void JoinEvening(u16 port, int host)
     const auto seesAll = [&](const char* when) {
         SCOPED_TRACE(when);
         game.SeesAlone(u"Home", 2);
-        for (const char16_t* const map : { u"Bay", u"Cup 1", u"Cup 2", u"Cup 3" }) game.SeesAlone(map, 1);
+        for (const char16_t* const map : { u"Bay", u"Cup 1", u"Cup 3" }) game.SeesAlone(map, 1);
+        game.SeesAlone(u"Cup 2", "House 15, Lamp 30, Tower 12, Tower 39, Vase 21, song 1, ");
         game.Watches(u"First.Replay.Kvz", 1);
     };
     seesAll("after he has built on it");
