@@ -162,7 +162,7 @@ public:
 
     void Call() { m_Next = kCalls; } // the other one, who waits for something here
     bool IsCalled() const { return m_IsCalled; }
-    bool TakeCall() { return std::exchange(m_IsCalled, false); } // of several
+    void ForgetCall() { m_IsCalled = false; } // there will be another one
 
 private:
     enum : char { kGoesOn, kStalls, kCalls };
@@ -1450,7 +1450,8 @@ void JoinEvening(u16 port, int host)
     game.EnterTitle();
     game.SaveWorld(u"Home", { "Lamp" }, "Tower", game.kSign, game.kSong);
     const auto visit = [&](u32 version, bool keepsOasis) {
-        ASSERT_TRUE(game.RunUntil([&] { return pace.TakeCall(); }, 100000)) << game.GetState();
+        game.AwaitCall(pace);
+        pace.ForgetCall();
         ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(Format("#qjoin=127.0.0.12::%u", port)));
         game.Sees("Bay", version);
         if (!keepsOasis) game.Keep("DialogInGameMenuAdvanced_OnSaveChallenge", "Map downloaded");
