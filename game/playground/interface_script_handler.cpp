@@ -1,5 +1,6 @@
 #include "game/playground/interface_script_handler.h"
 
+#include "core/commands/clock.h"
 #include "game/application/ctn_app.h"
 #include "game/drovalink/page.h"
 #include "game/hud/ui_config.h"
@@ -9,6 +10,7 @@
 #include "game/playground/interface.h"
 #include "game/playground/playground.h"
 #include "game/session/network.h"
+#include "game/session/play/chat.h"
 #include "game/session/play/players_ui.h"
 
 // clang-format off
@@ -31,6 +33,8 @@ MW_CLASS_TABLE(CGameScriptHandlerPlaygroundInterface) = {
 
 CGameScriptHandlerPlaygroundInterface::~CGameScriptHandlerPlaygroundInterface() = default;
 
+u32 CGameScriptHandlerPlaygroundInterface::GetNow() const { return MwGetTime(EMwClock::Game); }
+
 CGamePlayerInfo* CGameScriptHandlerPlaygroundInterface::GetLocalPlayerInfo() const
 {
     const CGameNetwork* const session = m_Playground && m_Playground->App ? m_Playground->App->Network.Get() : nullptr;
@@ -45,8 +49,8 @@ CGamePlaygroundUIConfig* CGameScriptHandlerPlaygroundInterface::GetUI() const
 
 bool CGameScriptHandlerPlaygroundInterface::IsTeamMode() const
 {
-    const CGamePlayerInfo* const player = GetLocalPlayerInfo();
-    return player && player->TeamChatWord != 0;
+    const CGameNetwork* const session = m_Playground && m_Playground->App ? m_Playground->App->Network.Get() : nullptr;
+    return session && HasBothTeams(*session);
 }
 
 bool CGameScriptHandlerPlaygroundInterface::IsSpectating() const
