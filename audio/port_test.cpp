@@ -294,6 +294,40 @@ TEST_F(AudioPort, RecordingsFollowEachOther)
     }
 }
 
+TEST_F(AudioPort, ASoundOfASceneEndsAndRepeatsAsItsMakerWants)
+{
+    Second->DuplicatesIntervalMin = 500;
+    for (int i = 0; i < 5; ++i)
+        Port->PlayOneShot2d(Second.Get(), EAudioBalanceGroup::Menus), Port->AdvanceFixedTime(60);
+    EXPECT_EQ(CountPlaying(), 1u);
+    Port->AdvanceFixedTime(300);
+    Port->PlayOneShot2d(Second.Get(), EAudioBalanceGroup::Menus);
+    EXPECT_EQ(CountPlaying(), 2u);
+    Port->DestroyOneShotSounds(true);
+
+    const CMwNodRef<CHmsZone> zone = new CHmsZone;
+    const CMwNodRef<CHmsListener> ear = new CHmsListener;
+    ear->PlaceInZone(zone.Get(), {});
+    Port->AddHmsListener(ear.Get());
+    const CMwNodRef<CHmsSoundSource> source = new CHmsSoundSource;
+    Second->IsLooping = true;
+    Second->FadeStopDuration = 1;
+    source->PlugSound = Second;
+    source->PlaceInZone(zone.Get(), {});
+    zone->AddSound(*source);
+    const auto getLoudness = [&](u32 ms) {
+        Port->AdvanceFixedTime(ms);
+        return Member<float>(*Port, "CurSoundVolumeRms");
+    };
+    source->Play = true;
+    const float loud = getLoudness(10);
+    source->Stop = true;
+    getLoudness(500);
+    EXPECT_NEAR(getLoudness(10), loud / 2, loud / 10);
+    getLoudness(600);
+    EXPECT_EQ(getLoudness(10), 0);
+}
+
 TEST_F(AudioPort, TheUpperOfTwoEqualBalancesGoesFirst)
 {
     const CMwNodRef<CPlugAudioBalance> menu = new CPlugAudioBalance, race = new CPlugAudioBalance;

@@ -296,7 +296,7 @@ void CGameMasterServer::ReadMessages(const TiXmlElement& mail)
     }
     auto& inbox = account->InboxMessages;
     if (inbox.size() > kMostMessages) inbox.erase(inbox.begin(), inbox.end() - kMostMessages);
-    if (OnlineSession) OnlineSession->OnNewMessages();
+    if (OnlineSession && mail.FirstChildElement("i")) OnlineSession->OnNewMessages();
 }
 
 void CGameMasterServer::ReadCheckAnswer(const CGameMasterAnswer& answer)

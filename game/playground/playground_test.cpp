@@ -663,6 +663,18 @@ TEST_F(Playground, TheRoomOfTheCarIsHeard)
     EXPECT_TRUE(ear.AudioEnvironment);
 }
 
+TEST_F(Playground, NamesStayHiddenInTheNextGame)
+{
+    const auto areShown = [&] { return Game->GameScene->Hud3d->Settings.Players; };
+    Press(SDL_SCANCODE_GRAVE);
+    EXPECT_FALSE(areShown());
+    Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
+    Play();
+    EXPECT_FALSE(areShown());
+    Press(SDL_SCANCODE_GRAVE);
+    EXPECT_TRUE(areShown());
+}
+
 TEST_F(Playground, ItIsGoneAfterItsEnd)
 {
     const size_t overlays = Viewport.GetLayerSet().Overlays.size();

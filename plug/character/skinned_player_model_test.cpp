@@ -125,6 +125,7 @@ TEST_F(SkinnedPlayer, OneEvolutionServesForAll)
     EXPECT_EQ(model.Skel->JointLods, (std::vector<u8>{ 0, 1, 1 }));
     EXPECT_EQ(model.Skel->LodDistance, 20.f);
     EXPECT_EQ(model.Skel->Setup->FootIKConfig.FootIKEndLodZ, 20);
+    EXPECT_TRUE(model.Skel->Setup->FootIKEnabled);
 
     // What was loaded stays as it was.
     EXPECT_EQ(first.Source->LodDistances[0], 1);

@@ -207,7 +207,6 @@ TEST_F(MapBrowser, AMapThatStaysIsStillTheSelectedOne)
     EXPECT_EQ(Menus->SelectedChallengeInfo->Name, u"A");
 }
 
-// World, Rocks, Seas and Winds. The card begins with the group that the player has chosen.
 // Who comes back from it may have driven it, or edited it.
 TEST_F(MapBrowser, TheSelectedMapIsReadAnewAtEachVisit)
 {
@@ -224,6 +223,7 @@ TEST_F(MapBrowser, TheSelectedMapIsReadAnewAtEachVisit)
     }
 }
 
+// World, Rocks, Seas and Winds. The card begins with the group that the player has chosen.
 TEST_F(MapBrowser, RecordsAreThoseOfTheChosenGroup)
 {
     const CMwNodRef<CGameMasterServer> server = new CGameMasterServer;

@@ -36,13 +36,7 @@ struct MenuEvening : testing::Test, STitleGame {
     {
         Pages += "\nFrameSoloCampaign: Button CardBack, Frame FrameLadderSkillPoints, Frame SubFrameZones\n"
                  "FramePlayChallenge2: Button CardBack";
-        for (const CFastStringInt name : { u"Cup\\A\\Bay", u"Cup\\A\\Oasis" }) {
-            const CMwNodRef<CGameCtnChallenge> map = Environment.SaveRaceMap(name);
-            map->ChallengeParameters->AuthorTime = 90000;
-            map->GetKindFromValidation();
-            CSystemArchiveNod::SaveNodToFile(u"Maps\\" + name + u".Map.Kvz", *map,
-                                             CSystemEngine::s_Instance->GetUserFolder());
-        }
+        for (const char16_t* const name : { u"Cup\\A\\Bay", u"Cup\\A\\Oasis" }) SaveFinishedMap(name);
         Ann.Server.Answers["Connect"] = R"(<c><l>ann</l><s>S1</s><nv><i><n>SoloSkillsScores</n><v>1</v></i>
             <i><n>Messenger</n><v>1</v></i></nv><dates><so>20121227100509</so></dates></c>)";
         Account = &Ann;
@@ -54,6 +48,18 @@ struct MenuEvening : testing::Test, STitleGame {
         Close();
     }
 
+    static constexpr std::initializer_list<const char*> kMapControls = {
+        "ButtonSelection", "EntryName",       "EntryPlayerRecord", "EntryPlayerOfficialRecord",
+        "EntryAuthorTime", "EntryLeagueName", "EntryComments",     "GridAllRecords"
+    };
+    void SaveFinishedMap(const CFastStringInt& name) const
+    {
+        const CMwNodRef<CGameCtnChallenge> map = Environment.SaveRaceMap(name);
+        map->ChallengeParameters->AuthorTime = 90000;
+        map->GetKindFromValidation();
+        CSystemArchiveNod::SaveNodToFile(u"Maps\\" + name + u".Map.Kvz", *map,
+                                         CSystemEngine::s_Instance->GetUserFolder());
+    }
     // What comes with the game.
     void Furnish()
     {
@@ -67,9 +73,10 @@ struct MenuEvening : testing::Test, STitleGame {
         };
         for (const char* const name :
              { "ChallengeInfoPicture", "ChallengeInfoPictureEmpty", "ClassicChallengeInfo", "ClassicChallengeInfoDir" })
-            addCard(name, ClassIdOf<CGameControlCardCtnChallengeInfo>, { "ButtonSelection" });
+            addCard(name, ClassIdOf<CGameControlCardCtnChallengeInfo>, kMapControls);
         for (const char* const name : { "Ranking", "SkillRanking", "Record", "Campaign" })
-            addCard(name, ClassIdOf<CGameControlCardGeneric>, { "ButtonSelection" });
+            addCard(name, ClassIdOf<CGameControlCardGeneric>,
+                    { "ButtonSelection", "EntryStrInt1", "EntryStrInt2", "EntryStrInt3", "EntryNat1" });
         addCard("League", ClassIdOf<CGameControlCardLeague>, { "ButtonSelection" });
         resources->ProgressOverlayFid.Set(
             Attach(*MakeLayer("InterfaceRoot", "FrameTips", { "Solo", "Editor" }), u"Progress.Scene2d.Kvz").Nod.Nod());
@@ -159,7 +166,211 @@ struct MenuEvening : testing::Test, STitleGame {
     CMwNodRef<CGameCtnChallengeInfo> Bay, Oasis;
 };
 
+// The other one has maps of its own. Whatever he has done, each page shows what it shows after a fresh start.
+struct TwoTitles : MenuEvening {
+    TwoTitles()
+    {
+        Pages += R"(, Button ButtonOk
+            FrameLoadingChallengeInfo: Button CardBack)";
+        for (const char16_t* const name : { u"Regatta\\A\\Reef", u"My Maps\\Built" }) SaveFinishedMap(name);
+        Second->Id = CMwId("Sailing");
+        Second->Name = u"Sailing";
+        Second->RootTitleIdText = "Sailing";
+        Second->TitleCoreFid = Attach(*SecondCore, u"Sailing.TitleCore.Kvz");
+        Second->CollectionFids.emplace_back(Environment.Chapter->CollectionFid.Get());
+        Second->VehicleIdent = Car->Ident;
+        OnCreate = [this] {
+            Furnish();
+            for (const char* const page : { "FramePlayChallenge2", "FrameLoadingChallengeInfo" }) {
+                const CMwNodRef<CGameControlCard> card =
+                    NewCardOfClass(ClassIdOf<CGameControlCardCtnChallengeInfo>, kMapControls);
+                card->Id = CMwId("SelectedChallengeCard");
+                FindNamed<CGameControlGridCard>(card.Get(), "GridAllRecords")->SetPageSize(1, 5);
+                Game->Menus->FindPage(page)->AddControl(*card);
+            }
+            Found = &Add<CGameControlGridCard>(*Game->Menus->FindPage("FramePlayChallenge2"), "GridChallenges");
+            Found->SetPageSize(3, 5);
+        };
+    }
+    ~TwoTitles() override { Leave(); }
+    void Leave()
+    {
+        Second->GeneratedCampaign = Title->GeneratedCampaign = {};
+        Bay = Oasis = {};
+        Close();
+    }
+    void Enter(CGameDrovaTitle& title)
+    {
+        CSystemFids* const maps = CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(u"Maps\\");
+        const bool isFirst = &title == Title.Get();
+        title.GeneratedCampaign =
+            CGameCtnCampaign::CreateFromFolder(maps->GetFolderByPath(isFirst ? u"Cup\\" : u"Regatta\\"), {}, title.Id);
+        Game->Game.Profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>()->AddOrUpdateStation(7, 0, title.Id, {},
+                                                                                                   0);
+        Game->RefreshStations();
+        if (!STitleProgram::Launch(&title)) throw std::runtime_error(GetState());
+        Current = &title;
+    }
+    void Restart(CGameDrovaTitle& title)
+    {
+        Leave();
+        Open();
+        Enter(title);
+    }
+    CMwNodRef<CGameCtnChallengeInfo> FindMap(const char16_t* name) { return MapInfoCache().FindByStrippedName(name); }
+    CMwNodRef<CGameCtnChallengeInfo> FindOwnMap() { return FindMap(Current == Title.Get() ? u"Bay" : u"Reef"); }
+
+    // What is seen there.
+    static void Describe(CControlBase& control, std::string& seen)
+    {
+        const bool isEmpty = control.IsKindOf(ClassIdOf<CGameControlCard>) &&
+                             !static_cast<const CGameControlCard&>(control).GetDisplayedNod();
+        if (!control.GetIsVisible() || isEmpty) return;
+        seen += control.GetIdName();
+        if (control.IsSelected) seen += '*';
+        if (control.IsReadOnly) seen += '-';
+        if (control.IsKindOf(ClassIdOf<CControlText>))
+            seen += '=' + ToUtf8(static_cast<const CControlText&>(control).GetText());
+        seen += '\n';
+        if (!control.IsContainer()) return;
+        for (const auto& child : static_cast<CControlContainer&>(control).GetChilds()) Describe(*child, seen);
+    }
+    std::string Look()
+    {
+        std::string seen;
+        const auto look = [&](const char* name) {
+            Frames(20);
+            seen += "--- " + std::string(name) + '\n';
+            Describe(*Game->Menus->Menus->GetCurrentFrame(), seen);
+        };
+        Game->Menus->ShowPage(EMenuPage::Main);
+        look("main");
+        Do("MenuDrovaSphere_OnCardSolo");
+        Frames(450); // until the records have come
+        look("solo");
+        Game->Menus->RunAction("MenuSolo_SetModeStart");
+        look("group");
+        Click(*Maps, FindOwnMap().Get());
+        look("map");
+        Game->Menus->RunAction("MenuCampaign_OnBack");
+        Game->Menus->ShowPage(EMenuPage::Campaigns);
+        look("campaigns");
+        Game->Menus->RunAction("MenuSolo_OnBack");
+        for (const char* const way : { "MenuPlayChallenge_OnMyMaps", "MenuEditors_LoadChallenge" }) {
+            Game->Menus->ShowPage(EMenuPage::Main);
+            Game->Menus->RunAction(way);
+            look(way);
+            Click(*Found, FindMap(u"Built").Get());
+            look("picked");
+            Game->Menus->RunAction("MenuChooseChallenge_OnBack");
+        }
+        Game->Menus->ShowPage(EMenuPage::Main);
+        look("main");
+        return seen;
+    }
+    bool IsBack()
+    {
+        return RunUntil([&] { return !Game->CurrentPlayground && !Game->Editor && Game->Menus->Menus->IsDisplayed; });
+    }
+
+    void DriveCampaign()
+    {
+        Do("MenuDrovaSphere_OnCardSolo");
+        Game->Menus->RunAction("MenuSolo_SetModeStart");
+        const auto map = FindOwnMap();
+        Click(*Maps, map.Get());
+        Frames(5);
+        Click(*Maps, map.Get());
+        ASSERT_TRUE(Drive()) << GetState();
+    }
+    void DriveBuilt()
+    {
+        PlayMap(FindMap(u"Built"));
+        ASSERT_TRUE(Drive()) << GetState();
+    }
+    void EditBuilt()
+    {
+        Game->Menus->CurrentPage = EMenuPage::Editors;
+        PlayMap(FindMap(u"Built"));
+        ASSERT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Editor); })) << GetState();
+        Frames(10);
+        Game->GetChallenge()->Comments = u"Step " + Widen(std::to_string(++m_Edits));
+        ASSERT_TRUE(SaveMap(u"Built")) << GetState();
+        static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod()).Press(EMapAction::Menu);
+    }
+    void TakeTurns()
+    {
+        CGamePlayerProfile& ann = *Game->Game.Profile;
+        if (!FindPlayerProfile(*Game, "bob")) CreatePlayerProfile(*Game, u"Bob");
+        ann.HotSeat.Players = { "ann", "bob" };
+        ann.HotSeat.Mode = 1;
+        ann.HotSeat.Rounds = 1;
+        Game->Menus->CurrentPage = EMenuPage::HotSeat;
+        PlayMap(FindMap(u"Built"));
+        std::string loading;
+        for (const char* const name : { "Ann", "Bob" }) {
+            ASSERT_TRUE(RunUntil([&] {
+                if (GetPage() == "FrameLoadingChallengeInfo" && loading.empty())
+                    Describe(*Game->Menus->Menus->GetCurrentFrame(), loading);
+                return GetDialog() == "FrameMessage" && GetMessage() == name;
+            })) << GetState();
+            Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
+            Frames(5);
+            Key(SDL_SCANCODE_UP, true);
+            Frames(600);
+            Key(SDL_SCANCODE_UP, false);
+        }
+        EXPECT_NE(loading.find("EntryName-=Built"), std::string::npos) << loading;
+    }
+    void ReadLetters()
+    {
+        Ann.Server.Answers["GetBuddies"] = "<c><mail><i><f>joe</f><s>Hi</s><t>There</t><q>5</q></i></mail></c>";
+        Frames(500);
+    }
+    void ChangeTitle()
+    {
+        Choose(EMenuResult::LeaveTitle);
+        Enter(Current == Title.Get() ? *Second : *Title);
+    }
+    void Visit() { Look(); }
+
+    const CMwNodRef<CGameDrovaTitle> Second = new CGameDrovaTitle;
+    const CMwNodRef<CGameDrovaTitleCore> SecondCore = new CEveningCore;
+    CGameDrovaTitle* Current = nullptr;
+    CGameControlGridCard* Found = nullptr;
+
+private:
+    int m_Edits = 0;
+};
+
 } // namespace
+
+TEST_F(TwoTitles, ShowWhatAFreshStartShows)
+{
+    ServeLadder();
+    Ann.Server.Answers["GetPlayerScores"] = "<c><c><i><c>Racing</c><v>99</v></i></c></c>";
+    using FStep = void (TwoTitles::*)();
+    const std::vector<FStep> parts[] = {
+        { &TwoTitles::DriveCampaign, &TwoTitles::DriveBuilt, &TwoTitles::TakeTurns, &TwoTitles::EditBuilt,
+          &TwoTitles::ReadLetters },
+        { &TwoTitles::ChangeTitle, &TwoTitles::DriveCampaign, &TwoTitles::EditBuilt },
+        { &TwoTitles::ChangeTitle, &TwoTitles::Visit, &TwoTitles::ChangeTitle, &TwoTitles::Visit,
+          &TwoTitles::ChangeTitle },
+    };
+    Open();
+    Enter(*Title);
+    Look(); // he has been everywhere
+    for (const auto& part : parts) {
+        for (const FStep step : part) {
+            (this->*step)();
+            if (HasFatalFailure()) return;
+            ASSERT_TRUE(IsBack()) << GetState();
+        }
+        const std::string seen = Look();
+        Restart(*Current);
+        EXPECT_EQ(seen, Look()) << ToUtf8(Current->Name);
+    }
+}
 
 TEST_F(MenuEvening, RecordsComeToTheMapThatIsMarked)
 {
@@ -193,12 +404,12 @@ TEST_F(MenuEvening, RankingsComeToTheListOfCampaigns)
 TEST_F(MenuEvening, LettersAreAnnounced)
 {
     Start();
-    Frames(500);
-    EXPECT_FALSE(Game->SystemOverlay->IsToolBarActive());
-    Ann.Server.Answers["GetChallengesScoresAndPlayerRecords"] =
-        "<c><m/><mail><i><f>joe</f><s>Hi</s><t>There</t><q>5</q></i></mail></c>";
-    Game->Scores->AddMapRecordsRequest(*Bay);
-    EXPECT_TRUE(RunUntil([&] { return Game->SystemOverlay->IsToolBarActive(); }, 1000)) << GetState();
+    for (const std::string letter : { "", "<i><f>joe</f><s>Hi</s><t>There</t><q>5</q></i>" }) {
+        Ann.Server.Answers["GetChallengesScoresAndPlayerRecords"] = "<c><m/><mail>" + letter + "</mail></c>";
+        Game->Scores->AddMapRecordsRequest(letter.empty() ? *Oasis : *Bay);
+        EXPECT_EQ(RunUntil([&] { return Game->SystemOverlay->IsToolBarActive(); }, 1000), !letter.empty())
+            << GetState();
+    }
 }
 
 // Each time they bring their advice, and one of it at once.
