@@ -1,8 +1,5 @@
 // The players of a game, as lists on its pages show them.
 #include "control/frame.h"
-#include "control/quad.h"
-#include "control/style/style.h"
-#include "function/enum.h"
 #include "game/application/ctn_app.h"
 #include "game/online/ctn_server_info.h"
 #include "game/players/player.h"
@@ -13,26 +10,9 @@
 #include "game/session/network.h"
 #include "game/session/players.h"
 #include "net/master/account_rules.h"
-#include "plug/file/bitmap.h"
-#include "plug/file/file_gen.h"
 #include "system/packs/pack_desc.h"
 
 #include <algorithm>
-
-// Takes the colour of a player's team.
-static CMwNodRef<CControlStyle> MakeColoredStyle()
-{
-    const CMwNodRef<CPlugFileGen> white = new CPlugFileGen(CPlugFileGen::kPlain, { EPlugImgFormat::Bgra, 4, 1, 1 });
-    white->SetFlatColor({ 1, 1, 1, 1 });
-    const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
-    bitmap->SetImage(white.Get());
-    const CMwNodRef<CControlStyle> style = new CControlStyle;
-    style->ButtonDefaultIcons = new CFuncEnum;
-    style->ButtonDefaultIcons->SetWantedCount(kIconStateCount);
-    style->ButtonDefaultIcons->Values[kIconNormal] = bitmap.Get();
-    style->ButtonDefaultIconId = CMwId("Color");
-    return style;
-}
 
 // For pages that name no card of their own.
 SDrovalinkPlayerLayout CGameScriptHandlerPlaygroundInterface::GetPlayerListLayout(const CFastString&,
@@ -40,17 +20,16 @@ SDrovalinkPlayerLayout CGameScriptHandlerPlaygroundInterface::GetPlayerListLayou
                                                                                   EAlignVertical)
 {
     constexpr GmVec2 kSize{ 0.5f, 0.06f };
-    constexpr float kStrip = 0.01f, kIcon = kSize.y, kName = 0.22f, kCountry = kSize.x - kStrip - 2 * kIcon - kName;
+    constexpr float kIcon = kSize.y, kName = 0.22f, kCountry = kSize.x - 2 * kIcon - kName;
     const struct {
         const char* Name;
         u32 ClassId;
         float Left, Width;
     } parts[] = {
         { "Button", ClassIdOf<CControlButton>, 0, kSize.x },
-        { "QuadBgImg", ClassIdOf<CControlQuad>, 0, kStrip },
-        { "IconPlayerAvatar", ClassIdOf<CControlLabel>, kStrip, kIcon },
-        { "LabelPlayerName", ClassIdOf<CControlLabel>, kStrip + kIcon, kName },
-        { "IconZone", ClassIdOf<CControlLabel>, kStrip + kIcon + kName, kIcon },
+        { "IconPlayerAvatar", ClassIdOf<CControlLabel>, 0, kIcon },
+        { "LabelPlayerName", ClassIdOf<CControlLabel>, kIcon, kName },
+        { "IconZone", ClassIdOf<CControlLabel>, kIcon + kName, kIcon },
         { "LabelPlayerCountryName", ClassIdOf<CControlLabel>, kSize.x - kCountry, kCountry },
     };
     const CMwNodRef<CControlFrame> cell = CreateControl<CControlFrame>();
@@ -58,7 +37,6 @@ SDrovalinkPlayerLayout CGameScriptHandlerPlaygroundInterface::GetPlayerListLayou
         const CMwNodRef<CControlBase> part = CreateControl(classId);
         part->Id = CMwId(name);
         part->SetSize({ width, kSize.y });
-        if (classId == ClassIdOf<CControlQuad>) part->SetStyle(MakeColoredStyle().Get());
         cell->AddControl(*part, { -left, 0, 0 });
     }
     return { .Cell = cell.Get(), .Origin = {}, .CellSize = kSize };
@@ -93,7 +71,6 @@ std::vector<SDrovalinkPlayer> CGameScriptHandlerPlaygroundInterface::QueryPlayer
     const auto* const server = session ? static_cast<CGameCtnNetServerInfo*>(session->ServerInfo.Get()) : nullptr;
     std::vector<CFastString> logins = Split(std::string_view(filter.Logins), ",; ", true);
     for (CFastString& login : logins) login = NormalizeLogin(login, false);
-    const bool hasTeams = IsTeamMode();
     const auto add = [&](CGamePlayerInfo& info) {
         const CGamePlayer* const playing = info.PlayerLink.Get();
         const u32 team = info.PlaygroundTeamRequested;
@@ -102,7 +79,7 @@ std::vector<SDrovalinkPlayer> CGameScriptHandlerPlaygroundInterface::QueryPlayer
         if (!HasStatus(player, filter.Status) || (filter.Team >= 0 && u32(filter.Team) != team)) return;
         if (!filter.Logins.empty() && std::ranges::find(logins, info.GetLogin()) == logins.end()) return;
         player.CountryName = GetCountryName(info);
-        if (hasTeams && server && (team == 1 || team == 2))
+        if (IsTeamMode() && server && (team == 1 || team == 2))
             player.Color = server->GetTeamProfile(team).GetPrimaryColor();
         players.push_back(std::move(player));
     };

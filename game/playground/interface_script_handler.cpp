@@ -10,7 +10,6 @@
 #include "game/playground/interface.h"
 #include "game/playground/playground.h"
 #include "game/session/network.h"
-#include "game/session/play/chat.h"
 #include "game/session/play/players_ui.h"
 
 // clang-format off
@@ -49,8 +48,8 @@ CGamePlaygroundUIConfig* CGameScriptHandlerPlaygroundInterface::GetUI() const
 
 bool CGameScriptHandlerPlaygroundInterface::IsTeamMode() const
 {
-    const CGameNetwork* const session = m_Playground && m_Playground->App ? m_Playground->App->Network.Get() : nullptr;
-    return session && HasBothTeams(*session);
+    const CGamePlayerInfo* const player = GetLocalPlayerInfo();
+    return player && player->TeamChatWord != 0;
 }
 
 bool CGameScriptHandlerPlaygroundInterface::IsSpectating() const

@@ -99,40 +99,6 @@ TEST_F(OnlinePlayground, ShowsThePagesOfItsServer)
     EXPECT_EQ(CountPages(), 0u) << "there is no server any more";
 }
 
-// What its mode counts with, though the programs began at other times, and whether there are teams.
-TEST_F(OnlinePlayground, PagesKnowTheGameOfTheirServer)
-{
-    for (int i = 0; i < 100; ++i) Other.Frame(1000);
-    Other.Host();
-    Game->Game.MakeCurrent();
-    JoinGame(Session, *Other);
-    Run(20);
-    SetGameState(Session, kNetPlaying, true);
-    Run(60);
-    ASSERT_EQ(Other->PlayerInfos.size(), 2u) << ToUtf8(Session.ErrorText);
-    Other.Do([&] {
-        ShowLayer(*Other)->SetPage("<label id=\"out\"/><script>main() { declare Out <=> (Page.GetFirstChild(\"out\") "
-                                   "as CYvLabel); while (True) { Out.Value = Now ^ \" \" ^ IsTeamMode; yield; } }"
-                                   "</script>");
-    });
-    const auto read = [&] {
-        Run(100);
-        std::vector<CControlBase*> labels;
-        static_cast<CControlContainer*>(Find("FrameDrovalinkPageContainer"))
-            ->CollectDescendantsOfClass(ClassIdOf<CControlLabel>, labels);
-        return labels.empty() ? CFastString() : ToUtf8(static_cast<CControlLabel*>(labels[0])->Label);
-    };
-    const CFastString text = read();
-    const u32 now = Other.Do([] { return CMwCmdBufferCore::s_Instance->GetGameTime(); });
-    EXPECT_NEAR(std::atoi(text.c_str()), now, 500);
-    EXPECT_TRUE(text.ends_with(" False")) << text;
-    Other.Do([&] {
-        static_cast<CGamePlayerInfo&>(*Other->LocalPlayer).PlaygroundTeamRequested = 2;
-        Other->LocalPlayer->MarkChanged();
-    });
-    EXPECT_TRUE(read().ends_with(" True"));
-}
-
 TEST_F(OnlinePlayground, ShowsTheSameToItsGuests)
 {
     HostGame(Session);

@@ -413,8 +413,9 @@ TEST_F(Playground, PagesCountTheTimeOfTheGame)
     CGamePlaygroundUIConfigMgr& manager = *Game->Network->UIConfigMgr;
     CGamePlaygroundUILayer* layer = nullptr;
     ASSERT_EQ(manager.UILayerCreate(layer), kParamDone);
-    layer->SetPage("<label/><script>main() { declare Out <=> (Page.MainFrame.Controls[0] as CYvLabel);"
-                   "while (True) { Out.Value = \"\" ^ Now; yield; } }</script>");
+    layer->SetPage(
+        "<label id=\"out\"/><script>main() { declare Out &lt;=&gt; (Page.GetFirstChild(\"out\") as CYvLabel); "
+        "while (True) { Out.Value = \"\" ^ Now; yield; } }</script>");
     manager.GetUIAll().AddLayer(layer);
     Frames(30);
     Press(SDL_SCANCODE_PAUSE);

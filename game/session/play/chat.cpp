@@ -20,7 +20,6 @@
 #include "system/engine.h"
 
 #include <algorithm>
-#include <array>
 
 namespace {
 
@@ -147,15 +146,6 @@ void TakeLine(CGameNetwork& session, SLine line, bool isForwarded)
 }
 
 } // namespace
-
-bool HasBothTeams(const CGameNetwork& session)
-{
-    return std::ranges::all_of(std::array{ 1u, 2u }, [&](u32 team) {
-        return std::ranges::any_of(session.PlayerInfos, [team](const auto& player) {
-            return player->IsPerson() && !IsWatching(*player) && TeamOf(*player) == team;
-        });
-    });
-}
 
 bool SendChatMessage(CGameNetwork& session, SGameChatLine line, bool isForwarded)
 {

@@ -22,7 +22,5 @@ struct SGameChatLine {
 bool SendChatMessage(CGameNetwork& session, SGameChatLine line, bool isForwarded = false);
 void ReceiveChat(CGameNetwork& session, CClassicArchive& archive, const SNetServerConnection* client);
 
-bool HasBothTeams(const CGameNetwork& session); // somebody plays for each: who types a line means his own
-
 void ClearChatHistory(CGameNetwork& session);
 std::vector<CFastString> GetChatHistoryLines(const CGameNetwork& session); // as shown, the oldest first
