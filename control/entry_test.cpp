@@ -79,7 +79,7 @@ TEST_F(ControlEntries, ShowValuesAsTextsAndBack)
         const char16_t *Text, *Typed;
         double Read;
     } cases[] = {
-        { "BestTime", Unknown, 83450, u"1:23.45", u"1:02.5", 62050 },
+        { "BestTime", Unknown, 83450, u"1:23.45", u"1:02.5", 62500 },
         { "Count", Unknown, 12, u"12", u"1 000", 1000 },
         { "Share", Percent, 0.5, u" 50%", u"75%", 0.75 },
         { "Count", Hexa, 26, u"0x1A", u"0xFF", 255 },
@@ -131,7 +131,8 @@ TEST_F(ControlEntries, TakeTheNumbersOfAllCountries)
         { "Share", EEntryType::Unknown, u"۱۲٫۵", 12.5f },
         { "Count", EEntryType::Unknown, u"٤٢", 42 },
         { "Count", EEntryType::Unknown, u"１２", 12 },
-        { "BestTime", EEntryType::TimeMmSsCc, u"1:02,50", 62500 },
+        { "BestTime", EEntryType::TimeMmSsCc, u"1:02,5", 62500 },
+        { "BestTime", EEntryType::TimeMmSsCc, u"43.219", 43210 },
         { "Share", EEntryType::Percent, u"７５％", 0.75f },
         { "Share", EEntryType::Percent, u"12,5", 0.125f },
         { "BestTime", EEntryType::TimeMmSsCc, u"１：０２．５０", 62500 },

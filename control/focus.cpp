@@ -1,8 +1,9 @@
 #include "control/container.h"
+#include "control/on_screen.h"
 #include "control/style/effect_master.h"
 #include "control/style/style.h"
 #include "control/text/links_owner.h"
-#include "hms/zone.h"
+#include "hms/zone_overlay.h"
 #include "input/clicks.h"
 #include "plug/sound/sound.h"
 #include "scene/engine.h"
@@ -90,6 +91,20 @@ void CControlBase::OnFocusLost()
     if (IsStackNeeded && !IsHiddenInternal) m_ValueCommand->Start();
     RunCommand(kCommandFocusLost);
     Draw();
+}
+
+bool IsOnScreen(CControlBase& control)
+{
+    const CHmsZone* const zone = control.GetZone();
+    GmBoxAligned box = control.ComputeBox();
+    if (!zone || !zone->IsKindOf(ClassIdOf<CHmsZoneOverlay>) || box.IsEmpty()) return true;
+    const auto& overlay = static_cast<const CHmsZoneOverlay&>(*zone);
+    GmBoxAligned view = overlay.Frustum.GetBoundingBox();
+    constexpr float kWidest = 2; // of all shapes that screens have
+    if (overlay.AdaptRatio == CHmsZoneOverlay::ReSizeX) view.HalfDiag.x *= kWidest;
+    if (overlay.AdaptRatio == CHmsZoneOverlay::ReSizeY) view.HalfDiag.y *= kWidest;
+    view.HalfDiag.z = 1e9f;
+    return view.Intersects(box.Transform(control.GetLocation()));
 }
 
 // The pointer.

@@ -218,6 +218,13 @@ u64 GetFileChangeTime(std::u16string_view path)
     return std::max(ToFileTime(host.st_mtim), ToFileTime(host.st_ctim));
 }
 
+u64 GetFileUseTime(std::u16string_view path)
+{
+    struct stat host;
+    if (AskHost(path, [&](const char* name) { return stat(name, &host); }) != 0) return ~0ull;
+    return std::max(ToFileTime(host.st_mtim), ToFileTime(host.st_atim));
+}
+
 bool HasChangedSince(std::u16string_view path, std::u16string_view other)
 {
     struct stat file, since;

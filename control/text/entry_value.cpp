@@ -66,6 +66,16 @@ static std::optional<CFastString> FormatTime(EEntryType type, s32 value)
     }
 }
 
+// "1:02.5" is half a second more than "1:02", and "43.5" has no minutes.
+static CFastString CompleteTime(std::string_view text)
+{
+    const size_t point = text.find('.');
+    CFastString time(text.substr(0, point == text.npos ? point : point + 3));
+    if (point == text.npos) return time;
+    time.resize(point + 3, '0');
+    return text.find(':') == text.npos ? "0:" + time : time;
+}
+
 static std::optional<s32> ParseTime(EEntryType type, std::string_view text)
 {
     const std::string_view digits = TrimLeft(text, " -");
@@ -74,7 +84,7 @@ static std::optional<s32> ParseTime(EEntryType type, std::string_view text)
     bool isTime = false;
     switch (type) {
     case EEntryType::TimeMmSsCc:
-        isTime = ParseTimeWithHundredths(digits, &time);
+        isTime = ParseTimeWithHundredths(CompleteTime(digits), &time);
         break;
     case EEntryType::TimeHhMmSs:
     case EEntryType::TimeHhMmSs_24:

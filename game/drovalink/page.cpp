@@ -189,7 +189,11 @@ void CGameDrovalinkPage::DetachFromFrame()
 void CGameDrovalinkPage::Update(bool isVisible)
 {
     const auto held = Hold(this);
-    if (m_Params.ScriptHandler) FollowPointer(), ScriptStep(isVisible);
+    if (m_Params.ScriptHandler) {
+        FollowPointer();
+        ScriptStep(isVisible);
+        KeepFocusOnScreen();
+    }
     UpdateMedia();
     for (const auto& [place, list] : m_PlayerLists) list->Update();
     const bool isScriptRunning = m_ScriptContext && m_ScriptContext->GetState() != EScriptExecState::Ended &&

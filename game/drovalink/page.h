@@ -104,7 +104,8 @@ private:
     void CompileScript();
     void ScriptStep(bool isVisible);
     void ReleaseScript();
-    CGameDrovalinkControl* FindListener(const CSceneMobil* pointed) const;
+    CGameDrovalinkControl* FindListener(const CSceneMobil* reached) const;
+    void KeepFocusOnScreen();
 
     CFastString Url;
     SGameDrovalinkPageParams m_Params;
@@ -140,8 +141,7 @@ private:
     CMwNodRef<CScriptTraitsPersistent> m_PersistentTraits; // of the player
     SScriptTraitsSet m_Traits;
     CFastBuffer<CMwNodRef<CGameDrovalinkScriptEvent>> m_Events;
-    CMwNodLink<CSceneMobil> m_PointedMobil;
-    CMwNodLink<CGameDrovalinkControl> m_Pointed;
+    CMwNodLink<CGameDrovalinkControl> m_Reached, m_LastPointed;
     std::vector<SCustomEvent> m_CustomEvents;
     size_t m_CustomTextSize = 0; // of all of them
     static constexpr u32 kMaxLooks = 10'000'000;

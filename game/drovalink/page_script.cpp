@@ -1,10 +1,12 @@
 #include "control/container.h"
+#include "control/on_screen.h"
 #include "control/text/url_links.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "core/engine.h"
 #include "core/log.h"
 #include "core/text/xml_tree.h"
 #include "game/drovalink/elements/control.h"
+#include "game/drovalink/elements/frame.h"
 #include "game/drovalink/links.h"
 #include "game/drovalink/page.h"
 #include "game/drovalink/script_handler.h"
@@ -167,10 +169,15 @@ void CGameDrovalinkPage::AddEvent(EDrovalinkEvent type, CGameDrovalinkControl* e
 }
 
 // The nearest element around it.
-CGameDrovalinkControl* CGameDrovalinkPage::FindListener(const CSceneMobil* pointed) const
+CGameDrovalinkControl* CGameDrovalinkPage::FindListener(const CSceneMobil* reached) const
 {
-    if (!pointed || !pointed->IsKindOf(ClassIdOf<CControlBase>)) return nullptr;
-    for (auto* control = static_cast<const CControlBase*>(pointed); control; control = control->GetParent()) {
+    if (!MainFrame || !reached || !reached->IsKindOf(ClassIdOf<CControlBase>)) return nullptr;
+    const CControlBase* const frame = &MainFrame->GetFrame();
+    const auto* control = static_cast<const CControlBase*>(reached);
+    const CControlBase* above = control;
+    while (above && above != frame) above = above->GetParent();
+    if (!above) return nullptr; // of another page
+    for (; control != frame; control = control->GetParent()) {
         const auto found = std::ranges::find_if(Elements, [control](const CGameDrovalinkControl* element) {
             return element && element->HearsPointer && element->Control.Get() == control;
         });
@@ -179,19 +186,32 @@ CGameDrovalinkControl* CGameDrovalinkPage::FindListener(const CSceneMobil* point
     return nullptr;
 }
 
-// Whoever has the focus. An element may also move below the pointer, or away from it.
+// Whoever has the focus. An element may also move below the pointer, or away from it. Keys reach elements, too, while
+// the pointer is on none.
 void CGameDrovalinkPage::FollowPointer()
 {
     const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
-    CSceneMobil* const mobil = picker ? picker->GetHoveredMobil() : nullptr;
-    if (mobil == m_PointedMobil.Get() && (mobil || !m_Pointed)) return;
-    m_PointedMobil = mobil;
-    CGameDrovalinkControl* const pointed = FindListener(mobil);
-    CGameDrovalinkControl* const former = m_Pointed.Get();
+    CGameDrovalinkControl* pointed = FindListener(picker ? picker->GetHoveredMobil() : nullptr);
+    CGameDrovalinkControl* const focused =
+        MainFrame ? FindListener(MainFrame->GetFrame().GetDeepestFocused()) : nullptr;
+    if (pointed)
+        m_LastPointed = pointed;
+    else if (focused != m_LastPointed.Get()) { // what has moved away from the pointer may keep the focus
+        m_LastPointed = nullptr;
+        pointed = focused;
+    }
+    CGameDrovalinkControl* const former = m_Reached.Get();
     if (pointed == former) return;
     if (former && former->GetPage()) AddEvent(EDrovalinkEvent::MouseOut, former);
-    m_Pointed = pointed;
+    m_Reached = pointed;
     if (pointed) AddEvent(EDrovalinkEvent::MouseOver, pointed);
+}
+
+// Nobody shall press what a script has moved off the screen. Fields there may be for what is typed.
+void CGameDrovalinkPage::KeepFocusOnScreen()
+{
+    CControlBase* const focused = MainFrame ? MainFrame->GetFrame().GetDeepestFocused() : nullptr;
+    if (focused && !focused->HasCapturedFocus() && !IsOnScreen(*focused)) UnfocusGone(*focused);
 }
 
 bool CGameDrovalinkPage::TakeUserAction()

@@ -79,6 +79,27 @@ TEST_F(PageScripts, HearWhereThePointerIs)
     EXPECT_EQ(Out(), "Type::MouseOver:a Type::MouseClick:a Type::MouseOut:a Type::MouseOver:b ");
 }
 
+// Who plays by keys sees what the page shows for the element that he is on, and never is on one that nobody sees.
+TEST_F(PageScripts, HearWhereKeysAre)
+{
+    Run("foreach (Event, PendingEvents) { Say(\"\" ^ Event.Type ^ \":\" ^ Event.ControlId ^ \" \");"
+        "if (Event.Type == CYvEvent::Type::MouseClick) Page.GetFirstChild(\"f\").PosnX = 500.; }",
+        "<quad id='a' scriptevents='1' sizen='9 9'/>"
+        "<frame id='f'><quad id='b' scriptevents='1' sizen='9 9' posn='20 0'/></frame>");
+    for (int i = 0; i < 3; ++i) Update();
+    for (const char* const id : { "a", "b" }) {
+        FocusControl(*Find(id).Control);
+        Update();
+    }
+    EXPECT_EQ(Out(), "Type::MouseOver:a Type::MouseOut:a Type::MouseOver:b ");
+    Root->OnInputEvent({ Input("_Return"), 1 });
+    for (int i = 0; i < 3; ++i) Update();
+    EXPECT_FALSE(Find("b").Control->HasFocus());
+    Root->OnInputEvent({ Input("_Return"), 1 });
+    Update();
+    EXPECT_EQ(Out(), "Type::MouseOver:a Type::MouseOut:a Type::MouseOver:b Type::MouseClick:b Type::MouseOut:b ");
+}
+
 TEST_F(PageScripts, MayUnloadWhatWasClicked)
 {
     Run("foreach (Event, PendingEvents) { if (Event.Type == CYvEvent::Type::MouseClick) {"

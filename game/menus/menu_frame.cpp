@@ -2,6 +2,7 @@
 
 #include "control/entry.h"
 #include "control/lookup.h"
+#include "control/on_screen.h"
 #include "control/style/style_sheet.h"
 #include "control/text/url_links.h"
 #include "core/chunk_rows.h"
@@ -106,7 +107,7 @@ void CGameMenuFrame::UpdateDirtyLayout()
     const auto same = std::ranges::find_if(controls, [&](CControlBase* control) {
         constexpr float kNear = 0.001f;
         GmIso4 present;
-        return control->CanTakeFocus() && GetDescendantRelativeLocation(&present, *control) &&
+        return control->CanTakeFocus() && IsOnScreen(*control) && GetDescendantRelativeLocation(&present, *control) &&
                Length(present.Transl - *place) < kNear;
     });
     FocusQuietly(same != controls.end() ? *same : FindNextFocusable(2));
@@ -199,6 +200,7 @@ CControlBase* CGameMenuFrame::FindNextFocusable(u32 direction)
         if (!control.CanTakeFocus() || !control.GetParent() || control.IsKindOf(ClassIdOf<CControlUrlLinks>)) continue;
         const CControlBase& root = control.GetRoot();
         if (!root.IsKindOf(ClassIdOf<CGameMenuFrame>) || !static_cast<const CGameMenuFrame&>(root).m_IsShown) continue;
+        if (!IsOnScreen(control)) continue;
         const s32 key = GetFocusKey(direction, from, GetMiddle(control));
         if (key >= smallest) continue;
         smallest = key;

@@ -257,8 +257,7 @@ bool CSystemPackManager::MayTrim(CSystemFid& fid) const
 
 static bool IsYoungerThan(const CSystemFid& fid, u64 seconds)
 {
-    u64 time = 0;
-    return GetFileLastWriteTime(fid.GetFullFileName(), &time) && time + seconds * 10'000'000 > CurrentFileTime();
+    return GetFileUseTime(fid.GetFullFileName()) > CurrentFileTime() - seconds * 10'000'000;
 }
 
 // What the user's own files need stays as long as they do, and leaves the others their room.

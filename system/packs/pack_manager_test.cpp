@@ -2,10 +2,14 @@
 
 #include "platform/processor_time.h"
 #include "system/archive_nod.h"
+#include "system/file_operations.h"
 #include "system/packs/author_files.h"
 #include "system/packs/copied_contents.h"
 #include "system/packs/shown_content.h"
 #include "tests/installation.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
 
 #include <gtest/gtest.h>
 
@@ -35,7 +39,9 @@ public:
 
     void AgeFile(const std::string& path, std::chrono::hours age)
     {
-        std::filesystem::last_write_time(Files.Disk.Host / path, std::filesystem::file_time_type::clock::now() - age);
+        timespec time = { ::time(nullptr) - std::chrono::seconds(age).count(), 0 };
+        const timespec readAndWritten[] = { time, time };
+        utimensat(AT_FDCWD, (Files.Disk.Host / path).c_str(), readAndWritten, 0);
     }
     CMwNodRef<CSystemPackDesc> ReadReference(const SSha256& checksum, const char16_t* name, const char* url)
     {
@@ -248,12 +254,13 @@ TEST_F(PackManager, EmptiesTheCacheOfAnotherVersion)
 TEST_F(PackManager, TrimsOrphansThenWhatWasNotUsedForLongest)
 {
     const std::vector<std::string> removable = { "orphan1.tga", "orphan2.tga", "sub/old.tga", "a.tga", "new.tga" };
-    const std::vector<std::string> kept = { "locked.tga",   "loaded.txt",   "kept.tga", "sub/a.tga",
-                                            "checksum.txt", "locators.txt", "x.tmp",    "x.loc" };
+    const std::vector<std::string> kept = { "locked.tga",   "loaded.txt", "kept.tga", "sub/a.tga", "checksum.txt",
+                                            "locators.txt", "x.tmp",      "x.loc",    "x.png" };
     for (const auto& names : { removable, kept })
         for (const std::string& name : names) Files.Disk.Write("user/Cache/" + name, "1");
     for (const char* const orphan : { "orphan1.tga", "orphan2.tga" }) // a young one may be another program's
         AgeFile(std::string("user/Cache/") + orphan, std::chrono::hours(25));
+    SetFileLastWriteTime(Files.Disk.Path + u"user\\Cache\\x.png", 1); // such a one, with the date of its server
     Describe(u":user:\\Cache\\new.tga").LastUse = { .Year = 2012, .Month = 1, .Day = 1 };
     Describe(u":user:\\Cache\\a.tga").LastUse = { .Year = 2011, .Month = 1, .Day = 1 };
     Describe(u":user:\\Cache\\sub\\old.tga").LastUse = { .Year = 2010, .Month = 1, .Day = 1 };
@@ -267,8 +274,8 @@ TEST_F(PackManager, TrimsOrphansThenWhatWasNotUsedForLongest)
         return std::filesystem::exists(Files.Disk.Host / "user/Cache" / name);
     };
     const std::pair<u64, size_t> limitsAndGone[] = {
-        { 14, 0 }, { 13, 2 }, { 11, 3 }, { 10, 4 }, { 1, 5 }
-    }; // of 13 bytes
+        { 15, 0 }, { 14, 2 }, { 12, 3 }, { 11, 4 }, { 1, 5 }
+    }; // of 14 bytes
     for (const auto& [limit, gone] : limitsAndGone) {
         Manager->SetCacheFolder(Files->GetFolderByPath(u":user:\\Cache"), limit);
         Manager->TrimCache();

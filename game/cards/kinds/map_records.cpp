@@ -21,9 +21,12 @@ void CGameControlCardCtnChallengeInfo::SetLeague(CGameLeague* league)
 {
     const auto held = Hold(this);
     auto* const records = GetChild<CGameControlGridCard>("GridAllOfficialRecords");
-    if (records && league != League.Get()) records->SetSelectedIndex(kNoPlace); // it was picked in another list
+    const bool isSameList = league == League.Get();
+    const u32 page = records && isSameList ? records->GetCurrentPage() : 0;
+    if (records && !isSameList) records->SetSelectedIndex(kNoPlace);
     League = league;
     ShowRecords();
+    if (page != 0) records->SetCurrentPage(page); // new records may have come while he looks through them
     UpdateStates();
 }
 

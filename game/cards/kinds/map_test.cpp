@@ -196,6 +196,8 @@ TEST_F(MapCards, RecordsOfALeague)
     EXPECT_EQ(records.GetSelectedIndex(), 12u);
     EXPECT_TRUE(records.GetCard(2)->IsCardSelected());
     EXPECT_FALSE(FindControlByName(card.Get(), "ButtonDownloadReplay")->IsReadOnly);
+    card->SetLeague(nullptr); // as when records have come
+    EXPECT_EQ(records.GetCurrentPage(), 1u);
 
     const CMwNodRef<CGameLeague> league = new CGameLeague;
     league->Path = u"World";

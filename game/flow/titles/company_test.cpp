@@ -1,4 +1,5 @@
 // Two players with a program and a folder each: one makes a server from his menus, the other finds it.
+#include "control/entry.h"
 #include "core/text/xml_tree.h"
 #include "game/application/content/catalog.h"
 #include "game/application/links.h"
@@ -241,9 +242,9 @@ struct SCompany : STitleGame {
         type->CardTemplate = NewCardOfClass(ClassIdOf<Card>, { "ButtonSelection" }).Get();
         Game->Resources->GeneralCardManager->DataTypes.push_back(type);
     }
-    void SaveMaps(const char16_t* type) const
+    void SaveMaps(const char16_t* type, std::initializer_list<const char16_t*> names = { u"Bay", u"Oasis" }) const
     {
-        for (const char16_t* const name : { u"Bay", u"Oasis" }) {
+        for (const char16_t* const name : names) {
             const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
             map->MapName = name;
             map->ChallengeParameters->MapType = type;
@@ -422,6 +423,105 @@ void JoinCompany(u16 port, int host)
         EXPECT_TRUE(game.RunUntil([&] { return !game.IsOn(map); })) << game.GetState();
         game.Key(SDL_SCANCODE_UP, false);
     }
+    game.ComeBack();
+}
+
+// Who begins with a folder, a name, a map, a server and numbers as his country writes them.
+struct SHome {
+    explicit SHome(const char* folder)
+    {
+        std::filesystem::create_directory(Disk.Host / folder);
+        setenv("TMPDIR", (Disk.Host / folder).c_str(), 1);
+    }
+    ~SHome() { unsetenv("TMPDIR"); }
+    SHome(const SHome&) = delete;
+    const CTemporaryFolder Disk;
+};
+struct SForeigner : SHome, SCompany {
+    SForeigner(const char* folder, const char* name, u16 port) : SHome(folder), SCompany(u"", port)
+    {
+        const CFastString page = "FrameNetworkCreate: ";
+        Pages.insert(Pages.find(page) + page.size(),
+                     "Button CardAdvanced, Entry EntryServerName, Entry EntryPassword, Entry EntryMaxPlayers, ");
+        Dialogs += "\nFrameDialogCreateProfile: Entry EntryNickname, Button ButtonOk";
+        OnCreate = [this] {
+            Game->BasicDialogs->Dialogs = NewMenu(R"(FrameMessage: Label LabelMessage, Button ButtonOk
+                FrameWaitMessage: Label LabelMessage, Button ButtonAbort
+                FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo
+                FrameAskString: Label LabelMessage, Entry Entry, Button ButtonOk, Button ButtonCancel)");
+        };
+        OnStart = [this, name] {
+            const CMwNodRef<CGameMenu> dialogs = Game->Menus->Dialogs;
+            const CGameMenuFrame* const asked = dialogs->IsDisplayed ? dialogs->GetCurrentFrame() : nullptr;
+            if (!asked || asked->GetIdName() != "FrameDialogCreateProfile") return;
+            Frames(20); // until the window's focus counts
+            Write(*dialogs, "EntryNickname", name);
+            Answer(dialogs, "ButtonOk");
+            Frames(10);
+        };
+    }
+    void Write(const CGameMenu& menu, const char* field, const char* text)
+    {
+        auto* const entry = FindNamed<CControlEntry>(menu.GetCurrentFrame(), field);
+        ASSERT_TRUE(entry) << field;
+        entry->SelectAllOnFocusGained = true;
+        Frames(3);
+        ASSERT_TRUE(FocusControl(*entry)) << field;
+        Frames(3);
+        Type(text);
+        Frames(3);
+        Press(SDL_SCANCODE_RETURN);
+    }
+    void SeesBoth()
+    {
+        std::set<std::string> names;
+        for (const auto& player : Game->Network->PlayerInfos) names.insert(ToUtf8(player->Name));
+        EXPECT_EQ(names, (std::set<std::string>{ "田中", "Дмитрий" }));
+    }
+};
+constexpr const char* kHiddenWord = "ひみつ";
+
+void HostInJapan(u16 port, int guest)
+{
+    SForeigner game("ゲーム", "田中", port);
+    game.SaveMaps(u"Race", { u"東京" });
+    const CPace pace(guest);
+    game.OpenTitle();
+    game.PressButton("CardCreate");
+    game.PressButton("CardAdvanced");
+    for (const auto& [field, text] : { std::pair("EntryServerName", "田中の部屋"),
+                                       std::pair("EntryPassword", kHiddenWord), std::pair("EntryMaxPlayers", "１２") })
+        game.Write(*game.Game->Menus->Menus, field, text);
+    for (const char* const button : { "CardOk", "ButtonSelectAll", "ButtonOk" }) game.PressButton(button);
+    ASSERT_TRUE(game.RunUntil([&] { return game.IsOn("東京"); })) << game.GetState();
+    const auto& server = static_cast<const CGameCtnNetwork&>(*game.Game->Network).GetCtnServerInfo();
+    EXPECT_EQ(server.ServerName, u"田中の部屋");
+    EXPECT_EQ(server.Places.MaxPlayers, 12u);
+    ASSERT_TRUE(game.Hears("Поехали!")) << game.GetState();
+    game.SeesBoth();
+    game.Say("頑張って！");
+    game.Key(SDL_SCANCODE_UP, true);
+    EXPECT_TRUE(game.RunUntil([&] { return game.IsOn("東京") && game.GetRace()->AreAllBeyond(3); }));
+    game.Key(SDL_SCANCODE_UP, false);
+    game.QuitServer();
+}
+
+void JoinFromRussia(u16 port, int host)
+{
+    SForeigner game("Игры", "Дмитрий", port);
+    const CPace pace(host);
+    game.OpenTitle();
+    game.JoinServer();
+    ASSERT_TRUE(game.RunUntil([&] { return game.GetDialog() == "FrameAskString"; })) << game.GetState();
+    game.Write(*game.Game->BasicDialogs->Dialogs, "Entry", kHiddenWord);
+    if (game.GetDialog() == "FrameAskString") game.Answer(game.Game->BasicDialogs->Dialogs, "ButtonOk");
+    ASSERT_TRUE(game.RunUntil([&] { return game.IsOn("東京"); })) << game.GetState();
+    game.Say("Поехали!");
+    ASSERT_TRUE(game.Hears("頑張って！")) << game.GetState();
+    game.SeesBoth();
+    game.Key(SDL_SCANCODE_UP, true);
+    EXPECT_TRUE(game.RunUntil([&] { return !game.GetRace(); })) << game.GetState();
+    game.Key(SDL_SCANCODE_UP, false);
     game.ComeBack();
 }
 
@@ -1558,6 +1658,7 @@ TEST(Company, PlaysOnTheInternet)
 
 TEST(Company, IsLedByToolsOfItsOwner) { LeadServer(ChoosePort()); }
 TEST(Company, PlaysTogether) { PlayTogether(HostCompany, JoinCompany); }
+TEST(Company, WritesAsItsCountriesDo) { PlayTogether(HostInJapan, JoinFromRussia); }
 TEST(Company, MayShareOneName)
 {
     const SPlayer::FProfile profile = SPlayer::MakeProfile();
@@ -1755,6 +1856,8 @@ TEST(Company, IsNotLetIntoATitleWithoutAMode)
 TEST(Company, NeedsOneHandOnly)
 {
     SHands<SCompany> game(u"Ann", u16(10000 + getpid() % 2000 * 10));
+    const CFastString row = "FrameNetworkCreate: Button CardBack, ";
+    game.Pages.insert(game.Pages.find(row) + row.size(), "Entry EntryServerName, ");
     game.SaveMaps(u"Race");
     game.OpenTitle();
     for (const auto& menu : { game.Game->Menus->Menus, game.Game->Menus->Dialogs }) game.Spread(menu);
@@ -1777,7 +1880,8 @@ TEST(Company, NeedsOneHandOnly)
     };
     for (const char* const hand : { "keys", "mouse", "pad" }) {
         SCOPED_TRACE(hand);
-        for (const char* const button : { "CardMultiLocal", "CardCreate", "CardOk", "ButtonSelectAll", "ButtonOk" }) {
+        for (const char* const button :
+             { "CardMultiLocal", "CardCreate", "EntryServerName", "CardOk", "ButtonSelectAll", "ButtonOk" }) {
             press(hand, button);
             if (testing::Test::HasFatalFailure()) return;
         }

@@ -246,7 +246,6 @@ struct TwoTitles : MenuEvening {
         Game->Menus->ShowPage(EMenuPage::Main);
         look("main");
         Do("MenuDrovaSphere_OnCardSolo");
-        Frames(450); // until the records have come
         look("solo");
         Game->Menus->RunAction("MenuSolo_SetModeStart");
         look("group");
@@ -254,6 +253,8 @@ struct TwoTitles : MenuEvening {
         look("map");
         Game->Menus->RunAction("MenuCampaign_OnBack");
         Game->Menus->ShowPage(EMenuPage::Campaigns);
+        const char* const ladder = Current == Title.Get() ? "Two=500 Ann=99 " : "Two=500 ";
+        EXPECT_TRUE(Shows(*Ladder, ladder)) << GetRows(*Ladder);
         look("campaigns");
         Game->Menus->RunAction("MenuSolo_OnBack");
         for (const char* const way : { "MenuPlayChallenge_OnMyMaps", "MenuEditors_LoadChallenge" }) {
