@@ -88,6 +88,7 @@ void CAudioPort::UpdateBalance(u32 now)
             Blend(CurBalance->Focused[i], from.Focused[i], weight);
             Blend(CurBalance->Others[i], from.Others[i], weight);
         }
+        CurBalance->SceneVolume += (from.SceneVolume - CurBalance->SceneVolume) * weight;
     };
     if (base) copy(*base, 1);
     for (const STriggeredBalance& entry : m_TriggeredBalances) {
@@ -126,8 +127,11 @@ float CAudioPort::GetGain(const CAudioSound& sound, const SPlugAudioBalanceGroup
         const auto heard = std::find_if(m_PlayList.rbegin(), m_PlayList.rend(), isDue);
         if (heard == m_PlayList.rend() || *heard != &sound) return 0;
     }
+    const EAudioBalanceGroup group = GroupOf(sound);
+    const bool isMusic = group == EAudioBalanceGroup::Music, isOfScene = !isMusic && group != EAudioBalanceGroup::Menus;
     return sound.Volume * sound.PlugSound->Volume * (balance ? balance->Volume : 1) * sound.Fade.Level *
-           (GroupOf(sound) == EAudioBalanceGroup::Music ? std::min(MusicVolume, PageMusicVolume) : SoundVolume);
+           (CurBalance && isOfScene ? CurBalance->SceneVolume : 1) *
+           (isMusic ? std::min(MusicVolume, PageMusicVolume) : SoundVolume);
 }
 
 // Where the nearest listener hears it, and how loud.

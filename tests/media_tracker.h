@@ -145,6 +145,7 @@ struct SMediaTrackerStage : SGameProgram {
         tracks->CardsModels.emplace_back(row.Get());
         add(addFrame("FrameTrackList"), "ListCardTrack", tracks.Get());
         add(addFrame("FrameClipInfo"), "EnumClipTriggerCond", CreateControl(ClassIdOf<CControlEnum>));
+        add(addFrame("FrameGeneral"), "ButtonComputeShadows", CreateControl(ClassIdOf<CControlButton>));
         CControlContainer& editing = addFrame("FrameEditing");
         for (const char* const name : { "ButtonInsertKey", "ButtonRemoveKey" })
             add(editing, name, CreateControl(ClassIdOf<CControlButton>));

@@ -1,3 +1,4 @@
+#include "control/entry.h"
 #include "control/label.h"
 #include "control/lookup.h"
 #include "core/stream.h"
@@ -9,6 +10,7 @@
 #include "game/map/lists/replay_record_info.h"
 #include "game/players/player_info.h"
 #include "game/profile/profile.h"
+#include "game/replays/race_ghost.h"
 #include "game/replays/replay_record.h"
 #include "game/session/network.h"
 #include "input/port.h"
@@ -182,6 +184,23 @@ TEST_F(LocalPlay, PlayersShareAScreen)
         }
         EXPECT_EQ(list(), "local ");
     }
+}
+
+// The player reads how long the video will take.
+TEST_F(LocalPlay, AVideoLastsAsLongAsItsReplay)
+{
+    Open({});
+    const CMwNodRef<CGameCtnGhost> ghost = new CGameCtnGhost;
+    ghost->EditSamples().Period = 100;
+    for (u32 i = 0; i < 100; ++i) ghost->EditSamples().Add(std::vector<u8>(40));
+    Game->CurrentReplay = new CGameCtnReplayRecord;
+    Game->CurrentReplay->Ghosts = { ghost };
+    Menus->Dialogs = NewMenu("FrameDialogShootVideo: Entry EntryEstimatedTime, Button ButtonOk");
+    auto asking = Game->Flow->AskShootParams();
+    ASSERT_TRUE(asking.Resume());
+    Frames(2);
+    CGameMenuFrame* const frame = Menus->Dialogs->GetCurrentFrame();
+    EXPECT_EQ(FindNamed<CControlEntry>(frame, "EntryEstimatedTime")->GetText(), u"00:00:20") << "60 frames a second";
 }
 
 // "a;b": a video of each.

@@ -114,7 +114,12 @@ static CMwRoutine Validate(CGameCtnApp& app, FReplay replay)
 CMwRoutineOf<bool> CGameFlow::AskShootParams()
 {
     const auto params = CGameCtnMediaShootParams::GetOfProfile(App.Game.Profile.Get());
-    return CGameDialogShootParams::Ask(App, params, CGameDialogShootParams::EKind::Video, 0);
+    const FReplay& replay = App.CurrentReplay;
+    const CGameCtnMediaClip* const clip = replay ? replay->Clip.Get() : nullptr;
+    const float duration = clip     ? clip->GetDuration() - clip->PlayStartTime
+                           : replay ? float(replay->GetDuration()) * 0.001f
+                                    : 0;
+    return CGameDialogShootParams::Ask(App, params, CGameDialogShootParams::EKind::Video, duration);
 }
 
 CMwRoutine CGameFlow::ShootClip(CMwNodRef<CGameCtnMediaClip> clip)

@@ -416,15 +416,25 @@ TEST_F(MediaTracker, WhoHasValidatedTheMapIsInItsIntro)
 TEST_F(MediaTracker, AClipCountsItsOwnGhostsFirst)
 {
     Map->ChallengeParameters->RaceValidateGhost = NewGhost();
-    Add<CGameCtnMediaBlockGhost>(0, 4).GhostModel = NewGhost().Get();
+    const CMwNodRef<CGameCtnGhost> own = NewGhost();
+    own->Driver.Nickname = u"Bob";
+    Add<CGameCtnMediaBlockGhost>(0, 4).GhostModel = own.Get();
     Add<CGameCtnMediaBlockCameraCustom>(0, 4).Keys.Keys[0].Target = 1;
     Map->ClipIntro = Clip;
     Open([](auto& context) { context.Clip = EMapClip::Intro; });
     ASSERT_EQ(Editor->GhostList.size(), 1u);
+    Editor->Select(1, 0, 0);
+    EXPECT_EQ(Member<CFastStringInt>(*Editor, "CamTargetNameCamCustom"), u"1-Bob");
     const CMwNodRef<CGameCtnMediaClip> shown = Editor->BuildShootClip();
     const auto cameras = shown->CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockCameraCustom>);
     ASSERT_EQ(cameras.size(), 1u);
     EXPECT_EQ(static_cast<CGameCtnMediaBlockCameraCustom*>(cameras[0])->Keys.Keys[0].Target, 2);
+}
+
+TEST_F(MediaTracker, OffersNoShadowsWhereNothingComputesThem)
+{
+    Open();
+    EXPECT_FALSE(Find("ButtonComputeShadows")->GetIsVisible());
 }
 
 TEST_F(MediaTracker, AnotherClipIsOverwrittenOnceItsUserIsSure)

@@ -78,24 +78,16 @@ void Request(Editor& editor, EEditorStatus task)
     if (editor.CanEdit()) editor.SetStatus(task);
 }
 
-// Players by their ghosts, in the order of the clip's player: first those that are shown beside it.
-CFastStringInt GetTargetName(const Editor& editor, s32 index)
+using CGhostBlocks = std::vector<CMwNodRef<CGameCtnMediaBlock>>;
+
+CFastStringInt GetTargetName(const CGhostBlocks& ghosts, s32 index)
 {
-    if (!editor.MediaClipPlayer) return u"???";
     if (index == -1) return u"-1-" + Translated(u"None");
     if (index == 0) return Translated(u"Local Player");
-    std::vector<const CGameCtnGhost*> ghosts;
-    for (u32 i = 0; i < editor.GhostList.size(); ++i)
-        ghosts.insert(i == editor.ZizuzUzevedaGhostRefIndex ? ghosts.begin() : ghosts.end(), editor.GhostList[i].Get());
-    if (editor.EditedClip)
-        for (CGameCtnMediaBlock* const block :
-             editor.EditedClip->CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockGhost>)) {
-            const CGameGhost* const ghost = static_cast<CGameCtnMediaBlockGhost*>(block)->GhostModel.Get();
-            const bool hasDriver = ghost && ghost->IsKindOf(ClassIdOf<CGameCtnGhost>);
-            ghosts.push_back(hasDriver ? static_cast<const CGameCtnGhost*>(ghost) : nullptr);
-        }
-    const CGameCtnGhost* const ghost = u32(index - 1) < ghosts.size() ? ghosts[u32(index - 1)] : nullptr;
-    return ghost ? FromUtf8(std::to_string(index)) + u"-" + ghost->Driver.Nickname : u"???";
+    if (u32(index - 1) >= ghosts.size()) return u"???";
+    const CGameGhost* const ghost = static_cast<CGameCtnMediaBlockGhost&>(*ghosts[u32(index - 1)]).GhostModel.Get();
+    if (!ghost || !ghost->IsKindOf(ClassIdOf<CGameCtnGhost>)) return u"???";
+    return FromUtf8(std::to_string(index)) + u"-" + static_cast<const CGameCtnGhost*>(ghost)->Driver.Nickname;
 }
 
 // The list of cameras goes round; beyond its ends lies the first one again.
@@ -313,12 +305,12 @@ MW_PART_TABLE(SMediaTrackerMembers, [](Editor& editor) { return &editor; }) = { 
     DOES(ButCamGameTargetNext, if (auto* const block = e.GetSelectedBlockOfKind<CGameCtnMediaBlockCameraGame>()) StepTarget(e, block->GhostId, true)),
     DOES(ButDofTargetPrev, StepTarget(e, e.Values->Focus.GhostId, false)),
     DOES(ButDofTargetNext, StepTarget(e, e.Values->Focus.GhostId, true)),
-    READS(CFastStringInt, CamGameTargetName, e.GetSelectedBlockOfKind<CGameCtnMediaBlockCameraGame>() ? GetTargetName(e, s32(e.GetSelectedBlockOfKind<CGameCtnMediaBlockCameraGame>()->GhostId)) : CFastStringInt()),
-    READS(CFastStringInt, DofTargetName, GetTargetName(e, e.Values->Focus.GhostId)),
-    READS(CFastStringInt, CamAnchorNameCamCustom, GetTargetName(e, e.Values->CamCustom.Anchor)),
-    READS(CFastStringInt, CamTargetNameCamCustom, GetTargetName(e, e.Values->CamCustom.Target)),
-    READS(CFastStringInt, CamAnchorNameCamPath, GetTargetName(e, e.Values->CamPath.Anchor)),
-    READS(CFastStringInt, CamTargetNameCamPath, GetTargetName(e, e.Values->CamPath.Target)),
+    READS(CFastStringInt, CamGameTargetName, e.GetSelectedBlockOfKind<CGameCtnMediaBlockCameraGame>() ? GetTargetName(e.m_Ghosts, s32(e.GetSelectedBlockOfKind<CGameCtnMediaBlockCameraGame>()->GhostId)) : CFastStringInt()),
+    READS(CFastStringInt, DofTargetName, GetTargetName(e.m_Ghosts, e.Values->Focus.GhostId)),
+    READS(CFastStringInt, CamAnchorNameCamCustom, GetTargetName(e.m_Ghosts, e.Values->CamCustom.Anchor)),
+    READS(CFastStringInt, CamTargetNameCamCustom, GetTargetName(e.m_Ghosts, e.Values->CamCustom.Target)),
+    READS(CFastStringInt, CamAnchorNameCamPath, GetTargetName(e.m_Ghosts, e.Values->CamPath.Anchor)),
+    READS(CFastStringInt, CamTargetNameCamPath, GetTargetName(e.m_Ghosts, e.Values->CamPath.Target)),
     DOES(ButtonEditCameraEffectScript, if (e.GetSelectedBlockOfKind<CGameCtnMediaBlockCameraEffectScript>()) Request(e, MediaTask::EditEffectScript)),
     { .Owner = &ClassInfo, .Name = "SelBlockCamFxTracking", .Type = EMwParam::Class,
       .Target = ClassIdOf<CGameCtnMediaBlockCameraEffectInertialTracking>, .Access = kRead,

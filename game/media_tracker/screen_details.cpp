@@ -5,6 +5,7 @@
 #include "game/clips/blocks/fade.h"
 #include "game/clips/blocks/sound.h"
 #include "game/clips/blocks/text.h"
+#include "game/map/document/challenge.h"
 #include "game/media_tracker/edited_values.h"
 #include "game/media_tracker/screen.h"
 #include "game/replays/race_ghost.h"
@@ -28,16 +29,21 @@ bool HasTriggerCondition(const CGameCtnZizuzUzeveda& editor)
     return trigger && trigger->Condition != 0;
 }
 
+bool CanComputeShadows(const CGameCtnZizuzUzeveda& editor)
+{
+    return editor.GetMap() && editor.GetMap()->CanComputeLightMap();
+}
 bool CanRecordGhost(const CGameCtnZizuzUzeveda& editor) { return bool(editor.RecordGhostHook); }
 bool HasPlacedSound(const CGameCtnZizuzUzeveda& editor)
 {
     const auto* const sound = editor.GetSelectedBlockOfKind<CGameCtnMediaBlockSound>();
-    return sound && sound->IsPlaced();
+    return sound && sound->CanBePlaced();
 }
 
 bool Never(const CGameCtnZizuzUzeveda&) { return false; }
 
 constexpr SDetail kDetails[] = {
+    { "FrameGeneral", "ButtonComputeShadows", CanComputeShadows },
     { "FrameTimeButtons", "ButtonPrevFrame", SnapsToFrames },
     { "FrameTimeButtons", "ButtonNextFrame", SnapsToFrames },
     { "FrameClipInfo", "EntryClipTriggerCondValue", HasTriggerCondition },

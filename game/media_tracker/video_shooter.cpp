@@ -4,6 +4,7 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "core/log.h"
 #include "game/application/maps/translated.h"
+#include "game/cameras/game_camera.h"
 #include "game/cameras/user_input.h"
 #include "game/clips/clip_viewer.h"
 #include "game/media_tracker/picture_preview.h"
@@ -14,6 +15,7 @@
 #include "scene/effects/fx_nod.h"
 #include "scene/effects/view/stereoscopy.h"
 #include "scene/effects/view/super_sample.h"
+#include "scene/pocs/camera.h"
 #include "scene/scene3d.h"
 #include "system/file_operations.h"
 
@@ -61,18 +63,57 @@ SSceneFxSuperSampleSettings GetSampling(const CGameCtnMediaShootParams& params, 
              .LensGrid = { ofLens, ofLens },
              .SoftLights = params.HqSoftShadows,
              .SphereLight = params.HqAmbientOcc,
-             .Lens = params.HqDof && isProgressive,
-             .Progressive = isProgressive };
+             .Lens = params.HqDof,
+             .Progressive = isProgressive,
+             .FilterKind = params.Sharpen ? EGxFilter::CatmullRom : EGxFilter::Box };
+}
+
+// Whatever the clip shows is made for a picture: it must be known before.
+class CShootingContext {
+public:
+    explicit CShootingContext(CGameCtnMediaContext& context)
+        : m_Context(&context), m_WasShooting(std::exchange(context.IsShooting, true))
+    {
+    }
+    CShootingContext(const CShootingContext&) = delete;
+    ~CShootingContext() { m_Context->IsShooting = m_WasShooting; }
+
+private:
+    const CMwNodRef<CGameCtnMediaContext> m_Context;
+    const bool m_WasShooting;
+};
+
+// While anybody holds them.
+std::shared_ptr<void> ShowFinerDetails(CHmsViewport* viewport)
+{
+    class CShown {
+    public:
+        explicit CShown(CHmsViewport* viewport) : m_Viewport(viewport)
+        {
+            if (m_Viewport) m_Viewport->SetQualityOverride(true, true);
+        }
+        CShown(const CShown&) = delete;
+        ~CShown()
+        {
+            if (m_Viewport) m_Viewport->SetQualityOverride(false, true);
+        }
+
+    private:
+        const CMwNodLink<CHmsViewport> m_Viewport;
+    };
+    static std::weak_ptr<CShown> s_Shown;
+    std::shared_ptr<CShown> shown = s_Shown.lock();
+    if (!shown) s_Shown = shown = std::make_shared<CShown>(viewport);
+    return shown;
 }
 
 // How the scene is drawn for a shot. All of it ends with the shot, however that ends.
 class CShotLook {
 public:
     CShotLook(CGameCtnMediaContext& context, const CGameCtnMediaShootParams& params, u32 passCount, bool isProgressive)
-        : m_Context(&context), m_Stereo(context), m_Sampling(context), m_WasShooting(context.IsShooting),
+        : m_Context(&context), m_Stereo(context), m_Sampling(context),
           m_PrevTimeMax(CHmsCamera::s_AsyncPrevDeltaTimeMax)
     {
-        context.IsShooting = true;
         CHmsCamera::s_AsyncPrevDeltaTimeMax = 0;
         if (CHmsViewport* const viewport = context.Viewport.Get()) {
             m_Capture = { viewport->ScreenShotForceRes, viewport->ScreenShotWidth, viewport->ScreenShotHeight,
@@ -91,6 +132,7 @@ public:
         const bool isOn = params.Hq && (params.HqSampleCountPerAxe >= 2 || passCount > 1);
         if (isOn) m_Sampling.Get()->SetSettings(GetSampling(params, passCount, isProgressive));
         m_Sampling.SetActive(isOn);
+        m_IsProgressive = isOn && isProgressive;
     }
     CShotLook(const CShotLook&) = delete;
     ~CShotLook()
@@ -99,7 +141,13 @@ public:
         if (m_FormerStereo) m_Stereo.Get()->SetOutputAndSplit(m_FormerStereo->Output, m_FormerStereo->Split);
         if (m_Context->Viewport) SetCapture(m_Capture);
         CHmsCamera::s_AsyncPrevDeltaTimeMax = m_PrevTimeMax;
-        m_Context->IsShooting = m_WasShooting;
+    }
+    // How many frames a pass takes, as the camera stands: its lens needs others.
+    u32 CountFrames() const
+    {
+        if (!m_IsProgressive || !m_Context->Camera) return 1;
+        const CHmsCamera& camera = m_Context->Camera->SceneCamera->GetHmsCamera();
+        return SFxSampleGrid(m_Sampling.Get()->GetSettings().GetGridFor(camera)).GetCount();
     }
     void SetTiles(u32 x, u32 y) const
     {
@@ -130,7 +178,7 @@ private:
     };
     std::optional<SStereo> m_FormerStereo; // of a stereo shot
     SCapture m_Capture;
-    const bool m_WasShooting;
+    bool m_IsProgressive = false;
     const float m_PrevTimeMax;
 };
 
@@ -139,7 +187,7 @@ class CShotClock {
 public:
     CShotClock(CAudioPort* port, bool isHeard, u32 framesPerSecond) : m_Port(port)
     {
-        CMwCmdBufferCore::s_Instance->SetFixedFrameRate(true, framesPerSecond);
+        SetRate(framesPerSecond);
         if (!port) return;
         m_SoundVolume = port->SoundVolume, m_MusicVolume = port->MusicVolume;
         constexpr float kRecorded = 0.9f;
@@ -157,6 +205,11 @@ public:
         m_Port->SetFixedTime(CAudioPort::kNoFixedTime);
         m_Port->SoundVolume = m_SoundVolume, m_Port->MusicVolume = m_MusicVolume;
     }
+    void SetRate(u32 framesPerSecond)
+    {
+        if (std::exchange(m_Rate, framesPerSecond) != framesPerSecond)
+            CMwCmdBufferCore::s_Instance->SetFixedFrameRate(true, framesPerSecond);
+    }
     void Advance(u32 ms, CVideoOutput* output) const
     {
         if (!m_Port) return;
@@ -167,6 +220,7 @@ public:
 
 private:
     const CMwNodLink<CAudioPort> m_Port;
+    u32 m_Rate = 0;
     bool m_IsHeard = false;
     float m_SoundVolume = 1, m_MusicVolume = 1;
 };
@@ -237,13 +291,16 @@ CMwRoutine LetUserKeepPicture(CMwNodRef<CGameCtnMediaContext> context, CMwNodRef
 // Whole moments of the shot, in nanoseconds: nothing adds up wrong, however long it is.
 struct SSteps {
     SSteps(const SMediaShot::SRange& range, float offset, u32 framesPerSecond)
-        : Now(ToNs(double(range.Start) + offset)), End(ToNs(range.End)), Step(ToNs(1 / float(framesPerSecond)))
+        : Start(ToNs(double(range.Start) + offset)), End(ToNs(range.End)), Now(Start)
     {
+        SetRate(framesPerSecond);
     }
+    void SetRate(u32 framesPerSecond) { Step = ToNs(1 / float(framesPerSecond)); }
     static s64 ToNs(double seconds) { return s64(seconds * 1e9); }
     float GetSeconds() const { return float(double(Now) * 1e-9); }
+    u32 GetMsAfterStep() const { return u32((Now + Step - Start + 500'000) / 1'000'000); }
 
-    s64 Now, End, Step;
+    s64 Start, End, Now, Step = 0;
 };
 
 CMwRoutineOf<bool> ShootRange(SMediaShot shot, SMediaShot::SRange range, CMwNodRef<CGameCtnMediaClipViewer> viewer)
@@ -261,21 +318,20 @@ CMwRoutineOf<bool> ShootRange(SMediaShot shot, SMediaShot::SRange range, CMwNodR
         if (!file->Get()) co_return true;
     }
     constexpr u32 kPicturesPerSecond = 24;
-    const u32 perAxis = params.HqSampleCountPerAxe, samples = perAxis * perAxis;
-    const u32 subFrames = params.Hq && params.HqMB && samples >= 9 ? samples : 1;
+    const bool isProgressive = isPicture || (params.HqMB && params.HqSampleCountPerAxe >= 3);
     const u32 passes = isPicture ? std::max(u32(std::nearbyint(kPicturesPerSecond * params.Duration + 0.5f)), 1u) : 1;
     const u32 fps = isPicture ? std::max(u32(std::nearbyint(float(passes) / params.Duration)), 1u) : params.GetFps();
     const float offset = isPicture ? shot.StartOffset : std::nearbyint(float(fps) * shot.StartOffset) / float(fps);
     if (!isPicture && params.Duration > 0) range.End = range.Start + offset + params.Duration;
 
-    const CShotLook look(context, params, passes, subFrames > 1 || isPicture);
+    const CShotLook look(context, params, passes, isProgressive);
     if (isPicture) look.SetTiles(params.TileCountX, params.TileCountY);
-    const CShotClock clock(context.AudioPort.Get(), !isPicture && params.IsAudioStream, fps * subFrames);
+    CShotClock clock(context.AudioPort.Get(), !isPicture && params.IsAudioStream, fps * look.CountFrames());
     viewer->Start(1);
-    u32 frame = 0, heardMs = 0;
+    u32 missing = 0, heardMs = 0; // frames of the picture that is being made
     // A picture takes all of its time, even beyond the end of the clip.
-    for (SSteps steps(range, offset, fps * subFrames); isPicture || steps.Now <= steps.End;
-         steps.Now += steps.Step, ++frame) {
+    for (SSteps steps(range, offset, fps * look.CountFrames()); isPicture || steps.Now <= steps.End;
+         steps.Now += steps.Step) {
         if (SCameraUser().IsDown(Input("_Escape"))) {
             if (context.Dialogs)
                 co_await WaitForAnswer(context.Dialogs.Get(),
@@ -283,13 +339,18 @@ CMwRoutineOf<bool> ShootRange(SMediaShot shot, SMediaShot::SRange range, CMwNodR
             co_return false;
         }
         viewer->Frame(steps.GetSeconds(), float(double(steps.Step) * 1e-9));
-        const bool isComplete = frame % subFrames == subFrames - 1;
-        const bool isLast = isPicture && frame + 1 == passes * subFrames;
+        if (missing == 0) {
+            const u32 frames = look.CountFrames();
+            steps.SetRate(fps * frames);
+            clock.SetRate(fps * frames);
+            missing = passes * frames;
+        }
+        const bool isComplete = --missing == 0, isLast = isPicture && isComplete;
         if (!isPicture && isComplete) file->Get()->AddVideoFrame();
         if (isLast) RequestPicture(*context.Viewport, params);
         co_await NextFrame();
         if (isLast || !context.Viewport) break;
-        const u32 nowMs = u32(u64(frame + 1) * 1000 / (fps * subFrames));
+        const u32 nowMs = steps.GetMsAfterStep();
         clock.Advance(nowMs - std::exchange(heardMs, nowMs), file ? file->Get() : nullptr);
     }
     viewer->Stop();
@@ -315,6 +376,7 @@ CMwRoutineOf<bool> ShootClip(SMediaShot shot)
         co_await ShowMessage(shot.Context->Dialogs.Get(), Translated(u"There is no display to take the picture from."));
         co_return true;
     }
+    const CShootingContext shooting(*shot.Context);
     if (shot.Ranges.empty()) shot.Ranges = { { shot.Clip->PlayStartTime, shot.Clip->GetDuration() } };
     const struct SPlaying {
         explicit SPlaying(const SMediaShot& shot) : Viewer(new CGameCtnMediaClipViewer)
@@ -336,6 +398,8 @@ CMwRoutineOf<bool> ShootPicture(CMwNodRef<CGameCtnMediaContext> context, CMwNodR
 {
     if (!context->Viewport) co_return false;
     {
+        const CShootingContext shooting(*context);
+        const auto details = ShowFinerDetails(context->Viewport.Get());
         const CShotLook look(*context, *params, 1, false);
         look.SetTiles(params->TileCountX, params->TileCountY);
         RequestPicture(*context->Viewport, *params);
@@ -349,9 +413,9 @@ std::shared_ptr<void> ShowInHighQuality(const CGameCtnMediaContext& context)
 {
     class CShown {
     public:
-        explicit CShown(const CGameCtnMediaContext& context) : m_Sampling(context), m_Viewport(context.Viewport.Get())
+        explicit CShown(const CGameCtnMediaContext& context)
+            : m_Sampling(context), m_Details(ShowFinerDetails(context.Viewport.Get()))
         {
-            if (m_Viewport) m_Viewport->SetQualityOverride(true, true);
             if (!m_Sampling.Get()) return;
             m_Former = m_Sampling.Get()->GetSettings();
             m_Sampling.Get()->SetSettings({ .Grid = { 3, 3 } });
@@ -360,14 +424,13 @@ std::shared_ptr<void> ShowInHighQuality(const CGameCtnMediaContext& context)
         CShown(const CShown&) = delete;
         ~CShown()
         {
-            if (m_Viewport) m_Viewport->SetQualityOverride(false, true);
             if (m_Sampling.Get()) m_Sampling.Get()->SetSettings(m_Former);
         }
 
     private:
         CShotEffect<CSceneFxSuperSample> m_Sampling;
         SSceneFxSuperSampleSettings m_Former;
-        const CMwNodLink<CHmsViewport> m_Viewport;
+        const std::shared_ptr<void> m_Details;
     };
     return std::make_shared<CShown>(context);
 }

@@ -2,7 +2,10 @@
 
 #include "core/log.h"
 #include "game/cameras/game_camera.h"
+#include "game/clips/block_context.h"
+#include "game/clips/blocks/depth_of_field.h"
 #include "game/clips/blocks/time.h"
+#include "game/clips/cameras/camera_custom.h"
 #include "game/media_tracker/shoot_dialog.h"
 #include "game/media_tracker/video_output.h"
 #include "game/scene/game_scene.h"
@@ -11,8 +14,10 @@
 #include "plug/file/bitmap.h"
 #include "scene/effects/fx_nod.h"
 #include "scene/effects/view/stereoscopy.h"
+#include "scene/effects/view/super_sample.h"
 #include "scene/scene3d.h"
 #include "tests/application.h"
+#include "tests/effects_scene.h"
 #include "tests/fixtures.h"
 #include "tests/members.h"
 #include "tests/played_clip.h"
@@ -192,6 +197,91 @@ TEST_F(VideoShooter, AStereoShotLeavesThePlayersStereoViewAsItWas)
     picture = {};
     EXPECT_EQ(stereo->GetOutput(), stereo->TopBottom);
     EXPECT_EQ(stereo->GetSplitRatio(), stereo->Split);
+}
+
+// Cars are made as a video needs them.
+TEST_F(VideoShooter, BlocksKnowFromTheBeginningThatTheyAreShot)
+{
+    struct CWatching : CGameCtnMediaBlockTime {
+        void OnAttach() override { WasShooting = GetContext()->Owner->IsShooting; }
+        bool WasShooting = false;
+    };
+    const CMwNodRef<CWatching> block = new CWatching;
+    auto run = ShootClip({ .Clip = MakeClip(*block), .Context = Context, .Params = Params });
+    EXPECT_TRUE(run.Resume());
+    EXPECT_TRUE(block->WasShooting);
+}
+
+namespace {
+
+struct ShotScene : VideoShooter {
+    ShotScene()
+    {
+        Context->GameScene = new CGameScene;
+        Context->GameScene->Setup(World.Scene.Get(), {}, &Recorder);
+        Context->Camera = new CGameCamera;
+        Context->Camera->SceneCamera = World.Camera;
+        Params->HqDof = Params->HqMB = true;
+        Params->HqSampleCountPerAxe = 3;
+    }
+
+    SEffectsScene World;
+    CSceneFxSuperSample& Samples = World.Activate<CSceneFxSuperSample>(new CSceneFxSuperSample);
+};
+
+} // namespace
+
+// Each frame adds a sample; through a lens there are more of them.
+TEST_F(ShotScene, PicturesAreTakenOnceTheyAreWhole)
+{
+    using enum CGameCtnMediaShootParams::EFormat;
+    const struct {
+        CGameCtnMediaShootParams::EFormat Format;
+        u32 PerAxis;
+        bool HasLens;
+        u32 Pictures, Frames;
+    } cases[] = {
+        { Video, 3, true, 4, 103 }, { Video, 3, false, 4, 37 }, { Png, 3, true, 1, 75 }, { Png, 2, false, 1, 12 }
+    };
+    for (const auto& [format, perAxis, hasLens, pictures, frames] : cases) {
+        const CMwNodRef<CGameCtnMediaBlockCameraCustom> camera = new CGameCtnMediaBlockCameraCustom;
+        camera->OnCreate();
+        const CMwNodRef<CGameCtnMediaClip> clip = MakeClip(*camera);
+        const CMwNodRef<CGameCtnMediaBlockDOF> focus = new CGameCtnMediaBlockDOF;
+        clip->AddTrack(MakeClip(*focus)->Tracks[0].Get());
+        Params->HqDof = hasLens;
+        Params->FileFormat = format;
+        Params->HqSampleCountPerAxe = perAxis;
+        Params->Duration = 0.1f;
+        Params->VideoFps = 41;
+        Recorder.FrameCount = 0;
+        Recorder.CaptureKind = CHmsViewport::ECapture::None;
+        auto run = ShootClip({ .Clip = clip, .Context = Context, .Params = Params });
+        u32 takenCount = 0, frameCount = 0;
+        while (run.Resume()) {
+            World.Draw();
+            ++frameCount;
+            const u32 taken = Recorder.FrameCount + (Recorder.CaptureKind != CHmsViewport::ECapture::None);
+            const bool isTaken = std::exchange(takenCount, taken) != taken;
+            EXPECT_NE(World.Target().IsAccumulating, isTaken) << frameCount;
+            Frame();
+        }
+        EXPECT_EQ(takenCount, pictures);
+        EXPECT_EQ(frameCount, frames);
+    }
+}
+
+TEST_F(ShotScene, APictureIsMadeAsItsUserHasTicked)
+{
+    Params->Sharpen = true;
+    const float usual = CHmsViewport::s_DepthScale;
+    auto picture = ShootPicture(Context, Params);
+    ASSERT_TRUE(picture.Resume());
+    EXPECT_TRUE(Samples.GetSettings().Lens);
+    EXPECT_EQ(Samples.GetSettings().FilterKind, EGxFilter::CatmullRom);
+    EXPECT_NE(CHmsViewport::s_DepthScale, usual) << "with finer details";
+    picture = {};
+    EXPECT_EQ(CHmsViewport::s_DepthScale, usual);
 }
 
 TEST(ShootDialog, ChangesTheSettingsWithinTheirLimits)

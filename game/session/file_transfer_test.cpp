@@ -149,23 +149,21 @@ TEST_F(GameTransfers, WhoTakesNothingCostsNobodyElse)
 
     const u8 id = slow.Machine->LocalPlayer->GetPlayerId();
     const auto getWaiting = [&] { return Host.Machine->Server->FindPlayer(id)->Connection->GetWaiting().Bytes; };
-    for (int i = 0, standstill = 0; i < 5000 && standstill < 100; ++i) {
-        const size_t before = getWaiting();
-        if (before < 100'000)
+    s64 meanwhile = 0; // the system itself takes some for him, by and by
+    for (int i = 0; i < 5000 && meanwhile <= 50'000; ++i) {
+        if (getWaiting() < 100'000)
             Host.Machine.Do([&] {
                 CGameNetFormTunnel message;
                 message.Data.resize(100'000);
                 RandomBytes(message.Data);
                 SendGameForm(*Host.Machine, message, id);
             });
+        const s64 before = getSent();
         Run(1, 1);
-        standstill = before != 0 && getWaiting() == before ? standstill + 1 : 0;
+        ASSERT_TRUE(Host.Machine->Server->FindPlayer(id));
+        if (getWaiting() != 0) meanwhile += getSent() - before;
     }
-    const u32 before = getSent();
-    Run(200);
-    ASSERT_TRUE(Host.Machine->Server->FindPlayer(id));
-    EXPECT_GT(getWaiting(), 0u);
-    EXPECT_GT(getSent(), before + 50'000);
+    EXPECT_GT(meanwhile, 50'000);
 }
 
 TEST_F(GameTransfers, NamesOfFilesThatNeverCameGoWithTheVisit)

@@ -35,7 +35,9 @@ void CGameCtnMediaBlockMusicEffect::Apply(const SMediaBlockTime& time)
     CPlugAudioBalance& balance = *GetContext()->AudioBalance;
     const SMediaVolumesKey key = GetKeyAt(time.Time);
     if (!IsRealValid(key.MusicVolume) || !IsRealValid(key.GlobalSoundVolume)) return; // files may hold any number
-    constexpr u32 kMenus = CPlugAudioBalance::IndexOf(EAudioBalanceGroup::Menus);
-    balance.Focused[kMenus].Volume = balance.Others[kMenus].Volume = key.MusicVolume;
+    for (const EAudioBalanceGroup group : { EAudioBalanceGroup::Music, EAudioBalanceGroup::Menus }) {
+        const u32 index = CPlugAudioBalance::IndexOf(group);
+        balance.Focused[index].Volume = balance.Others[index].Volume = key.MusicVolume;
+    }
     balance.SceneVolume = key.GlobalSoundVolume;
 }

@@ -7,6 +7,8 @@
 #include "game/clips/block_services.h"
 #include "system/packs/pack_manager.h"
 
+#include <algorithm>
+
 // clang-format off
 MW_CLASS_TABLE(CGameCtnMediaBlockSound) = {
     .ClassId = 0x030A7000,
@@ -73,8 +75,7 @@ void CGameCtnMediaBlockSound::LoadSound()
     Sound = MakeMediaSound(SoundFile.Get());
     if (!Sound) return;
     Sound->IsLooping = IsLooping || PlayCount != 1;
-    const bool isMono = Sound->PlugFile && Sound->PlugFile->Channels == 1;
-    Sound->Mode = isMono ? EPlugSoundMode::In3d : EPlugSoundMode::Dynamic2d;
+    Sound->Mode = EPlugSoundMode::Dynamic2d;
     Sound->RoomFxSend = IsMusic ? EAudioRoomFx::Music : EAudioRoomFx::UI;
     Sound->Volume = 1;
     AudioSound = port->CreateSound(Sound.Get(), IsMusic ? EAudioBalanceGroup::Music : EAudioBalanceGroup::GameUI);
@@ -107,7 +108,7 @@ void CGameCtnMediaBlockSound::OnParamsModified()
     end < GetEnd() ? void(CropToRange(GetStart(), end)) : SetEnd(end);
 }
 
-bool CGameCtnMediaBlockSound::IsPlaced() const { return Sound && Sound->Mode > EPlugSoundMode::Dynamic2d; }
+bool CGameCtnMediaBlockSound::CanBePlaced() const { return Sound && Sound->PlugFile && Sound->PlugFile->Channels == 1; }
 
 void CGameCtnMediaBlockSound::Stop()
 {
@@ -133,7 +134,10 @@ void CGameCtnMediaBlockSound::Apply(const SMediaBlockTime& time)
     if (!AudioSound) return;
     Play(time.Time - GetStart(), time.Speed);
     const SMediaSoundKey key = GetKeyAt(time.Time);
-    const bool isPlaced = IsPlaced() && AreFinite(key.Position);
+    const bool hasPlace = CanBePlaced() && AreFinite(key.Position);
+    const bool isPlaced = hasPlace && std::ranges::any_of(Keys.Keys, &SMediaSoundKey::IsPlaced);
+    Sound->Mode = isPlaced ? EPlugSoundMode::In3d : EPlugSoundMode::Dynamic2d;
     AudioSound->Volume = IsRealValid(key.Volume) ? key.Volume : 0; // files may hold any number
     AudioSound->Position = isPlaced ? key.Position : GmVec3();
+    AudioSound->Pan = hasPlace && !isPlaced ? -key.Position.x : 0;
 }

@@ -7,11 +7,12 @@ struct SMediaSoundKey {
     void SetInterpolated(const SMediaSoundKey& a, const SMediaSoundKey& b, float t);
     void Archive(CClassicArchive& archive, u32 version);
     bool operator==(const SMediaSoundKey&) const = default;
+    bool IsPlaced() const { return Position != GmVec3() && Position != GmVec3{ -Pan, 0, 0 }; }
 
     float Time = 0;
-    float Volume = 1; // linear
-    float Pan = 0;    // only kept: the position tells it
-    GmVec3 Position{};
+    float Volume = 1;  // linear
+    float Pan = 0;     // only kept: the position tells it
+    GmVec3 Position{}; // in the world; that of old files comes from the pan and counts from the listener
 };
 
 // Plays a sound, once or again and again.
@@ -23,7 +24,7 @@ class CGameCtnMediaBlockSound : public CGameCtnMediaBlockKeyed<SMediaSoundKey> {
     void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const override;
     void OnParamsModified(); // after a change of the file, or of how often it plays: the block lasts as long as that
 
-    bool IsPlaced() const; // heard from where its keys say
+    bool CanBePlaced() const; // in the world, by its keys
 
     CMwNodRef<CSystemPackDesc> SoundFile;
     u32 PlayCount = 1;

@@ -5,8 +5,11 @@
 #include "game/clips/blocks/time.h"
 #include "game/current_game.h"
 #include "game/resources.h"
+#include "hms/sound_source.h"
+#include "hms/zone.h"
 #include "plug/sound/audio_balance.h"
 #include "tests/fixtures.h"
+#include "tests/members.h"
 #include "tests/played_clip.h"
 
 #include <gtest/gtest.h>
@@ -86,6 +89,60 @@ TEST_F(MediaSound, LastsAsLongAsItPlays)
     ASSERT_EQ(Block->GetKeyCount(), 2u) << "none lies behind the end";
     EXPECT_EQ(Block->GetEnd(), 14);
     EXPECT_NEAR(Block->GetKeyAt(13).Volume, 0.5f, 1e-6f) << "as loud as before";
+}
+
+// Keys begin in the corner of the map, far from whoever listens.
+TEST_F(MediaSound, IsHeardAsItIsUntilItGetsAPlace)
+{
+    const CMwNodRef<CHmsZone> zone = new CHmsZone;
+    const CMwNodRef<CHmsListener> ear = new CHmsListener;
+    GmIso4 middle;
+    middle.Transl = { 500, 0, 500 };
+    ear->PlaceInZone(zone.Get(), middle);
+    Port->AddHmsListener(ear.Get());
+    Clip.Start(1);
+    const auto hear = [&](float pan, GmVec3 position) {
+        for (SMediaSoundKey& key : Block->Keys.Keys) key.Pan = pan, key.Position = position;
+        SeeAt(12);
+        Port->AdvanceFixedTime(100);
+        return Member<float>(*Port, "CurSoundVolumeRms");
+    };
+    const float loud = hear(0, {});
+    EXPECT_GT(loud, 0.5f);
+    EXPECT_EQ(hear(0.5f, { -0.5f, 0, 0 }), loud) << "as old files have it";
+    EXPECT_EQ(Port->Sounds[0]->Pan, 0.5f);
+    EXPECT_EQ(hear(0, middle.Transl), loud);
+    EXPECT_LT(hear(0, { 10, 0, 10 }), loud / 2);
+}
+
+TEST(MediaMusic, IsFadedApartFromAllElse)
+{
+    const CMwNodRef<CAudioPort> port = new CAudioPortNull;
+    port->SetFixedTime(1000);
+    const CMwNodRef<CPlugFileSndGen> file = new CPlugFileSndGen;
+    file->AllocPcm(60000, 1, true, 1000);
+    const CMwNodRef<CPlugSound> resource = new CPlugSound;
+    resource->PlugFile = file.Get();
+    SPlayedClip clip;
+    clip.Context->AudioPort = port.Get();
+    const CMwNodRef<CGameCtnMediaBlockMusicEffect> volumes = new CGameCtnMediaBlockMusicEffect;
+    clip.Add(*volumes);
+    clip.Start(1);
+    using enum EAudioBalanceGroup;
+    for (const bool isMusicHeard : { true, false })
+        for (const EAudioBalanceGroup group : { Music, Menus, GameUI, Player, Ambiance }) {
+            for (SMediaVolumesKey& key : volumes->Keys.Keys)
+                key.MusicVolume = isMusicHeard, key.GlobalSoundVolume = !isMusicHeard;
+            CAudioSound* const sound = port->CreateSound(resource.Get(), group);
+            sound->Play();
+            for (u32 i = 0; i < 3; ++i) {
+                clip.SeeAt(0.5f);
+                port->AdvanceFixedTime(50);
+            }
+            const bool isMusic = group == Music || group == Menus;
+            EXPECT_EQ(Member<float>(*port, "CurSoundVolumeRms") > 0, isMusic == isMusicHeard) << u32(group);
+            port->DestroySound(sound);
+        }
 }
 
 TEST(MediaMusic, IsAsLoudAsItsKeysSay)

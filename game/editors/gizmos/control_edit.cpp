@@ -31,7 +31,10 @@ bool CGameControlEdit::OnInput(const SInputValue& event)
     if (event.Value && event.Input == Input("_1")) SetMode(EMode::Select);
     if (event.Value && event.Input == Input("_2")) SetMode(EMode::Move);
     if (event.Value && event.Input == Input("_3")) SetMode(EMode::Rotate);
-    if (SelectFirst && Selection.Selected.size() < 2 && Selection.OnInput(event)) return true;
+    // The handles of a single object are there to be used: only a press on an object goes before them.
+    const size_t count = Selection.Selected.size();
+    const bool isForSelection = count == 0 || (count == 1 && Selection.PickObject() != kNothingPicked);
+    if (SelectFirst && isForSelection && Selection.OnInput(event)) return true;
     return Move.OnInput(event) || Rotate.OnInput(event) || Selection.OnInput(event);
 }
 

@@ -260,6 +260,12 @@ TEST(Gizmos, ObjectsGoFirstUntilTwoAreSelected)
     stage.Gizmos->Selection.Selected = { 7, 8 };
     stage.Click({ 0, 0 });
     EXPECT_EQ(stage.TakePhases(), "bue");
+
+    stage.Gizmos->Selection.Selected = { 7 };
+    stage.Gizmos->Selection.Selectables[0].Location.Transl.x = 100;
+    stage.Click({ 0, 0 });
+    EXPECT_EQ(stage.TakePhases(), "bue") << "a handle beside its object";
+    EXPECT_TRUE(stage.Gizmos->Selection.IsSelected(7));
 }
 
 TEST(Gizmos, AreTakenWhereTheyAreSeen)

@@ -6,7 +6,9 @@
 #include "game/asset_editors/modeller/editor_model.h"
 #include "game/cameras/editor_camera.h"
 #include "game/cameras/game_camera.h"
+#include "game/clips/blocks/time.h"
 #include "game/clips/clip.h"
+#include "game/clips/tracker_context.h"
 #include "game/flow/editing/block_solids.h"
 #include "game/flow/editing/next_editor.h"
 #include "game/flow/editing/tasks.h"
@@ -316,6 +318,8 @@ TEST_F(MapEditing, CutScenesAreEditedFromWhereTheUserIs)
     Choose("ButtonIntroEdit");
     const CMwNodRef<CGameCtnZizuzUzeveda> tracker = dynamic_cast<CGameCtnZizuzUzeveda*>(Game->Editor.Nod());
     ASSERT_TRUE(tracker);
+    EXPECT_EQ(std::ranges::count(tracker->ZizuzUzevedaContext->BlockKinds, ClassIdOf<CGameCtnMediaBlockTime>), 0)
+        << "a race has its own time";
     const GmVec3 eye = view.GetLocation().Transl;
     EXPECT_LT(Length(Game->GameCamera->GetCameraState().Desc.Location.Transl - eye), 0.1f);
     tracker->AddTrack(new CGameCtnMediaTrack);

@@ -89,6 +89,7 @@ static FEditor MakeCutSceneEditor(CGameCtnApp& app)
     const auto context = CreateZizuzUzevedaContext(app);
     context->Clip = choice.GetClip();
     context->ClipGroup = choice.GetClipGroup();
+    context->BlockKinds = ListMediaBlockClassIds(u32(context->Clip), u32(context->ClipGroup));
     if (app.LocalGame.Kind == kLocalTestRun) RestrictBlockKinds(*context);
     const auto tracker = MakeMediaTracker(app, *context);
     tracker->RecordGhostHook = [&app] { return DriveForClip(app); };

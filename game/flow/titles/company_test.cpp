@@ -426,6 +426,25 @@ void JoinCompany(u16 port, int host)
     game.ComeBack();
 }
 
+// By keys, mouse or pad, of which the first and the last always show where they are.
+template <class Program> void PressBy(char hand, SHands<Program>& game, const char* button)
+{
+    game.Frames(10);
+    if (hand == 'm') return game.MoveTo(button), game.Frames(3), game.Click();
+    for (int i = 0; i < 20 && game.GetFocused() != button; ++i) {
+        ASSERT_NE(game.GetFocused(), "") << button;
+        if (hand == 'k')
+            game.Press(SDL_SCANCODE_DOWN);
+        else
+            game.PushStick();
+    }
+    ASSERT_EQ(game.GetFocused(), button);
+    if (hand == 'k')
+        game.Press(SDL_SCANCODE_RETURN);
+    else
+        game.PressPad(0);
+}
+
 // Who begins with a folder, a name, a map, a server and numbers as his country writes them.
 struct SHome {
     explicit SHome(const char* folder)
@@ -506,15 +525,25 @@ void HostInJapan(u16 port, int guest)
     game.QuitServer();
 }
 
-void JoinFromRussia(u16 port, int host)
+void JoinFromRussia(u16 port, int host) // by keys alone
 {
-    SForeigner game("Игры", "Дмитрий", port);
+    SHands<SForeigner> game("Игры", "Дмитрий", port);
     const CPace pace(host);
     game.OpenTitle();
-    game.JoinServer();
+    for (const auto& menu : { game.Game->Menus->Menus, game.Game->Menus->Dialogs, game.Game->BasicDialogs->Dialogs })
+        game.Spread(menu);
+    auto* const servers = FindNamed<CGameControlGridCard>(game.Game->Menus->FindPage("FrameNetworkLan"), "GridServers");
+    for (int i = 0; i < 50 && servers->GetItemCount() == 0; ++i) PressBy('k', game, "CardRefresh"), game.Frames(100);
+    PressBy('k', game, "ButtonSelection");
+    ASSERT_TRUE(game.RunUntil([&] { return bool(game.Game->Menus->Dialogs->GetCurrentFrame()); })) << game.GetState();
+    PressBy('k', game, "ButtonJoin");
     ASSERT_TRUE(game.RunUntil([&] { return game.GetDialog() == "FrameAskString"; })) << game.GetState();
-    game.Write(*game.Game->BasicDialogs->Dialogs, "Entry", kHiddenWord);
-    if (game.GetDialog() == "FrameAskString") game.Answer(game.Game->BasicDialogs->Dialogs, "ButtonOk");
+    game.Frames(10);
+    ASSERT_EQ(game.GetFocused(), "Entry");
+    SCompany::Type(kHiddenWord);
+    game.Frames(3);
+    game.Press(SDL_SCANCODE_RETURN);
+    if (game.GetDialog() == "FrameAskString") PressBy('k', game, "ButtonOk");
     ASSERT_TRUE(game.RunUntil([&] { return game.IsOn("東京"); })) << game.GetState();
     game.Say("Поехали!");
     ASSERT_TRUE(game.Hears("頑張って！")) << game.GetState();
@@ -1862,22 +1891,7 @@ TEST(Company, NeedsOneHandOnly)
     game.OpenTitle();
     for (const auto& menu : { game.Game->Menus->Menus, game.Game->Menus->Dialogs }) game.Spread(menu);
     game.PressButton("CardBack");
-    const auto press = [&](const char* hand, const char* button) {
-        game.Frames(10);
-        if (*hand == 'm') return game.MoveTo(button), game.Frames(3), game.Click();
-        for (int i = 0; i < 20 && game.GetFocused() != button; ++i) {
-            ASSERT_NE(game.GetFocused(), "") << button;
-            if (*hand == 'k')
-                game.Press(SDL_SCANCODE_DOWN);
-            else
-                game.PushStick();
-        }
-        ASSERT_EQ(game.GetFocused(), button);
-        if (*hand == 'k')
-            game.Press(SDL_SCANCODE_RETURN);
-        else
-            game.PressPad(0);
-    };
+    const auto press = [&](const char* hand, const char* button) { PressBy(*hand, game, button); };
     for (const char* const hand : { "keys", "mouse", "pad" }) {
         SCOPED_TRACE(hand);
         for (const char* const button :

@@ -54,6 +54,11 @@ bool SSceneFxSuperSampleSettings::IsHeavy() const
     return PassCount * std::max(area(Grid), area(LensGrid)) > 125;
 }
 
+SHmsNat2 SSceneFxSuperSampleSettings::GetGridFor(const CHmsCamera& camera) const
+{
+    return Lens && camera.DofLensSize / camera.DofFocusZ > 1e-6f ? LensGrid : Grid;
+}
+
 void CSceneFxSuperSample::OnArchiveRead() { m_IsHeavy = m_Settings.IsHeavy(); }
 
 bool CSceneFxSuperSample::CanBeActive() const
@@ -134,8 +139,7 @@ bool CSceneFxSuperSample::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
 void CSceneFxSuperSample::StartAccumulation(const CHmsCamera& camera)
 {
     ResetAccumulation();
-    const bool hasLens = m_Settings.Lens && camera.DofLensSize / camera.DofFocusZ > 1e-6f;
-    m_Grid = SFxSampleGrid(hasLens ? m_Settings.LensGrid : m_Settings.Grid);
+    m_Grid = SFxSampleGrid(m_Settings.GetGridFor(camera));
     m_LensOffsets.clear();
     if (m_Settings.Lens) {
         m_LensOffsets.resize(std::min(m_Grid.GetCount(), kMostLensOffsets));

@@ -10,6 +10,7 @@ class CFxSoftLights;
 struct SSceneFxSuperSampleSettings {
     float GetLodBias() const;
     bool IsHeavy() const; // the sum needs 32 bits
+    SHmsNat2 GetGridFor(const CHmsCamera& camera) const;
 
     u32 PassCount = 1;
     SHmsNat2 Grid{ 2, 2 };
