@@ -324,6 +324,11 @@ TEST_F(AudioPort, ASoundOfASceneEndsAndRepeatsAsItsMakerWants)
     source->Stop = true;
     getLoudness(500);
     EXPECT_NEAR(getLoudness(10), loud / 2, loud / 10);
+    EXPECT_FALSE(source->NeedsUpdate()) << "a car that brakes again asks for it";
+    source->Play = true;
+    EXPECT_NEAR(getLoudness(10), loud, loud / 10);
+    source->Stop = true;
+    getLoudness(500);
     getLoudness(600);
     EXPECT_EQ(getLoudness(10), 0);
 }

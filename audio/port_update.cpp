@@ -46,6 +46,7 @@ void CAudioPort::UpdateSource(CHmsSoundSource& source)
         start(source.AudioSoundBacking, source.PlugSound->BackingSound.Get(), EAudioBalanceGroup::BackingDirect);
     }
     const bool stops = std::exchange(source.Stop, false);
+    if (stops) source.IsBusy = false; // what fades out may begin again
     for (const CMwNodLink<CAudioSound>& sound : { source.AudioSoundMain, source.AudioSoundBacking }) {
         if (!sound) continue;
         if (stops) FadeOut(sound.Get(), sound->PlugSound->FadeStopDuration);

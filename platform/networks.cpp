@@ -17,7 +17,8 @@ std::vector<u32> ListBroadcastAddresses()
             return ntohl(reinterpret_cast<const sockaddr_in*>(address)->sin_addr.s_addr);
         };
         const u32 ip = toIp(i->ifa_broadaddr);
-        if (ip != 0 && ip != toIp(i->ifa_addr) && std::ranges::find(addresses, ip) == addresses.end()) addresses.push_back(ip);
+        if (ip != 0 && ip != toIp(i->ifa_addr) && std::ranges::find(addresses, ip) == addresses.end())
+            addresses.push_back(ip);
     }
     freeifaddrs(all);
     return addresses;

@@ -64,7 +64,7 @@ void CGameControlCameraFree::SeeThrough(const CHmsCamera& camera)
 {
     constexpr float kFarthest = 100;
     DragFrustum = camera.Projection;
-    if (!Actions.Drag) return;
+    if (!Actions.Drag || !GetIsActive()) return;
     SCameraDesc desc;
     GetDesc(&desc);
     const GmVec3 eye = desc.Location.Transl;

@@ -1,7 +1,5 @@
 #include "core/log.h"
 #include "game/online/master_server.h"
-#include "game/profile/chunks/account_settings.h"
-#include "game/profile/profile.h"
 #include "game/session/admission.h"
 #include "game/session/server_lists.h"
 #include "game/session/tuning.h"
@@ -353,26 +351,4 @@ TEST(GameAdmission, PlacesGrowWithTheServer)
         bob.Frame();
     }
     EXPECT_TRUE(bob.Do([&] { return IsInGame(*bob); })) << ToUtf8(bob->ErrorText);
-}
-
-// Without accounts they have the same login, until one is refused.
-TEST(GameAdmission, CopiesOfAComputerPartWhenTheyMeet)
-{
-    SNetPlayer<> host("host", 2), first("ann", 3), second("ann", 4);
-    const CMwNodRef<CGamePlayerProfile> profile(new CGamePlayerProfile);
-    second.Machine.Game.Profile = profile.Get();
-    const CFastString login = second.Do([&] { return profile->EnsureAccountSettings().GetLogin(); });
-    for (SNetPlayer<>* const player : { &first, &second })
-        player->Do([&] { player->Machine->LocalPlayer->SetLogin(login); });
-    host.Machine.Host();
-    const auto join = [&](SNetPlayer<>& player) {
-        player.Machine.Join(host.Machine);
-        for (int i = 0; i < 60; ++i)
-            for (SNetPlayer<>* const each : { &host, &first, &second }) each->Frame();
-        return player.Do([&] { return IsInGame(*player.Machine); });
-    };
-    EXPECT_TRUE(join(first));
-    EXPECT_FALSE(join(second));
-    EXPECT_TRUE(join(second)) << ToUtf8(second.Machine->ErrorText);
-    EXPECT_EQ(host.Machine->PlayerInfos.size(), 3u);
 }

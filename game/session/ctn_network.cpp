@@ -164,7 +164,7 @@ void CGameCtnNetwork::ResetForMenus()
     server.Places.Players = 1;
     server.Places.Spectators = 0;
     const u32 most = GetMostPlayers(*this);
-    EndVotedSettings(*this);
+    EndPassingSettings(*this);
     const auto choose = [&](const char* method, u32 owners) {
         return Kept->ArePlacesTyped || IsSetByTools(*this, method) ? owners : most;
     };

@@ -44,13 +44,16 @@ CGamePlayerInfo* CGameCtnNetwork::GetKeptPlayerInfo(const CFastString& login, bo
 {
     const CFastString key = NormalizeLogin(login, false);
     const auto known = m_KeptPlayers.find(key);
-    if (known != m_KeptPlayers.end()) return known->second.Get();
+    const auto isOther = [&](const CGamePlayerInfo* player) { // on this server he has another login himself
+        return player == LocalPlayer.Get() && player->GetLogin() != key;
+    };
+    if (known != m_KeptPlayers.end() && !isOther(known->second.Get())) return known->second.Get();
     if (!create) return nullptr;
     const CMwNodRef<CGamePlayerInfo> player(new CGamePlayerInfo);
     player->PlayerType = CGameNetPlayerInfo::EPlayerType::Net;
     player->SetLogin(login);
     player->Name = WidenLatin1(login);
-    return m_KeptPlayers.emplace(key, player).first->second.Get();
+    return m_KeptPlayers.insert_or_assign(key, player).first->second.Get();
 }
 
 void CGameCtnNetwork::ForgetModeVariables()

@@ -1,5 +1,7 @@
 #include "core/commands/frame_moments.h"
 #include "core/log.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/profile.h"
 #include "game/session/play/chat.h"
 #include "game/session/tools/votes.h"
 #include "tests/menus.h"
@@ -269,6 +271,26 @@ TEST(GameMainLoop, VisitsLeaveNothingBehind)
     EXPECT_FALSE(own.IsWarmUp);
     EXPECT_TRUE(game.Guest->Chat.Lines.empty() && game.Guest->Chat.Draft.empty());
     EXPECT_LT(getTime(), 60000u);
+}
+
+// Without accounts they have the same login. No server can take it from him.
+TEST(GameMainLoop, CopiesOfAComputerPartWhereTheyMeet)
+{
+    SHostAndGuest game;
+    const CMwNodRef<CGamePlayerProfile> profile(new CGamePlayerProfile);
+    game.Guest.Game.Profile = profile.Get();
+    const auto getLogin = [&] { return game.Guest->LocalPlayer->GetLogin(); };
+    const CFastString own = game.Guest.Do([&] { return profile->EnsureAccountSettings().GetLogin(); });
+    for (auto* const machine : { &game.Host, &game.Guest })
+        machine->Do([&] { (*machine)->LocalPlayer->SetLogin(own); });
+    ASSERT_NO_FATAL_FAILURE(game.Join());
+    EXPECT_NE(getLogin(), own);
+    EXPECT_EQ(game.Host->PlayerInfos.size(), 2u);
+    EXPECT_TRUE(game.Guest.Do([&] { return profile->AccountSettings->IsOwnLogin(getLogin()); }));
+    game.Guest.Do([&] { LeaveServer(*game.Guest); });
+    ASSERT_TRUE(game.StepUntil([&] { return !game.Guest->IsInNetworkGame; }));
+    EXPECT_EQ(getLogin(), own);
+    EXPECT_EQ(game.Guest.Do([&] { return profile->AccountSettings->GetLogin(); }), own);
 }
 
 TEST(GameMainLoop, AServerWithoutAPlayerIsNobody)

@@ -2,11 +2,8 @@
 
 #include "core/text/format.h"
 #include "core/text/i18n.h"
-#include "game/application/ctn_app.h"
 #include "game/online/server_info.h"
 #include "game/players/net_player_info.h"
-#include "game/profile/chunks/account_settings.h"
-#include "game/profile/profile.h"
 #include "game/session/admission.h"
 #include "game/session/browser.h"
 #include "game/session/file_transfer.h"
@@ -29,6 +26,7 @@
 #include "game/session/tools/general.h"
 #include "game/session/tools/tunnel.h"
 #include "game/session/tools/votes.h"
+#include "game/session/visit.h"
 #include "net/socket/address.h"
 #include "net/transfer/form.h"
 
@@ -158,18 +156,6 @@ void TakeServerInfo(CGameNetwork& session, CClassicArchive& archive)
     SendServerInfo(session);
 }
 
-// Computers that were copied have the same login, until they meet: he comes with another one when he tries again.
-void PartFromCopy(const CGameNetwork& session)
-{
-    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    CGamePlayerProfileChunk_AccountSettings* const account = profile ? &profile->EnsureAccountSettings() : nullptr;
-    if (!account || account->HasOnlineAccount()) return;
-    account->NoteLogins(); // what he has made stays his
-    account->MakeLogin(true);
-    session.LocalPlayer->SetLogin(account->GetLogin());
-    if (session.App) session.App->SaveCurrentProfile();
-}
-
 // The server sends this player away.
 void TakeMessage(CGameNetwork& session, CClassicArchive& archive)
 {
@@ -177,7 +163,7 @@ void TakeMessage(CGameNetwork& session, CClassicArchive& archive)
     CFastStringInt detail;
     DoFields(archive, message, detail);
     if (message.empty()) return;
-    if (message == kAlreadyConnected) PartFromCopy(session);
+    if (session.Visit) session.Visit->IsLoginTaken = message == kAlreadyConnected;
     const CFastStringInt text(CClassicI18n::s_Instance.Translate(FromUtf8(message)));
     session.ErrorText = detail.empty() ? text : FormatArgs(u"|notrad|%1\n(%2)", { text, detail });
 }

@@ -2,12 +2,17 @@
 
 #include "core/archive.h"
 #include "core/commands/cmd_buffer_core.h"
+#include "core/text/encode.h"
+#include "game/current_game.h"
 #include "game/online/master_server.h"
 #include "game/online/server_info.h"
 #include "game/players/net_player_info.h"
+#include "game/profile/chunks/account_settings.h"
+#include "game/profile/profile.h"
 #include "game/session/network.h"
 #include "game/session/role.h"
 #include "net/master/account_rules.h"
+#include "system/crypto/digest.h"
 
 CGameVisit::CGameVisit(CGameNetwork& session, const CGameNetServerInfo& server)
     : Server(NormalizeLogin(server.NetHostName, true)), m_Session(session)
@@ -24,11 +29,31 @@ CGameVisit::~CGameVisit()
     CClassicArchive archive(own, CClassicArchive::Reads);
     m_Session.ServerInfo->ArchiveState(archive, EServerInfoUpdate::All);
     if (!m_Session.IsServer) m_Session.LocalPlayer->SetPlayerId(0); // the server had given him another one
+    if (!m_OwnLogin.empty() && m_Session.LocalPlayer->GetLogin() == m_LoginThere)
+        m_Session.LocalPlayer->SetLogin(m_OwnLogin);
 
     CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
     const bool isRunning = core.IsSimulationEnabled;
     core.StartSimulation(true);
     core.IsSimulationEnabled = isRunning;
+}
+
+bool CGameVisit::PartFromCopy()
+{
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    CGamePlayerProfileChunk_AccountSettings* const account = profile ? &profile->EnsureAccountSettings() : nullptr;
+    if (!IsLoginTaken || !m_OwnLogin.empty() || !account || account->HasOnlineAccount()) return false;
+    static const CFastString s_Word = [] { // of this evening: servers know him when he comes back
+        std::array<u8, 4> bytes;
+        RandomBytes(bytes);
+        return BytesToHex({ reinterpret_cast<const char*>(bytes.data()), bytes.size() });
+    }();
+    CGameNetPlayerInfo& player = *m_Session.LocalPlayer;
+    m_OwnLogin = player.GetLogin();
+    player.SetLogin(m_OwnLogin.substr(0, m_OwnLogin.rfind('_') + 1) + s_Word);
+    m_LoginThere = player.GetLogin();
+    account->Logins->Add(m_LoginThere); // what he makes there is his
+    return true;
 }
 
 void CGameVisit::TellMasterServer()

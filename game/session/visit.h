@@ -15,9 +15,15 @@ public:
 
     void TellMasterServer(); // where he is: his friends may follow
 
-    const CFastString Server; // its login
+    // Computers that were copied have the same login. Of two who meet, who comes later has another one until he leaves.
+    // True: he may ask again.
+    bool PartFromCopy();
+
+    const CFastString Server;  // its login
+    bool IsLoginTaken = false; // the server says so
 
 private:
     CGameNetwork& m_Session;
     std::vector<u8> m_Own; // what his own server is like
+    CFastString m_OwnLogin, m_LoginThere;
 };

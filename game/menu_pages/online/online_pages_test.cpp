@@ -406,6 +406,7 @@ TEST_F(OnlinePages, PlayersMakeServers)
     {
         const CServerSettingsKeeper tool(&Session);
         Session.ServerInfo->SetPlayerPassword("of a tool");
+        Session.GetCtnServerInfo().Comment = u"Welcome";
     }
     Session.ServerInfo->SetSpectatorPassword("of the last server");
     const CSessionMenus::CUse use(*Menus, Session);
@@ -426,6 +427,9 @@ TEST_F(OnlinePages, PlayersMakeServers)
         Press(Menus->Menus, button);
         ASSERT_TRUE(goOn());
         ASSERT_EQ(GetShown(Menus->Menus), page);
+        if (button == CFastString("CardBack")) continue;
+        EXPECT_EQ(Session.GetCtnServerInfo().Comment, u"Welcome") << "the page was left";
+        WriteMember(*Menus, "MenuMultiPlayerNetworkCreate_ServerInfo.Comment", CFastStringInt(u"Small"));
     }
     WriteMember(*Menus, "MenuMultiPlayerNetworkCreate_ServerInfo.ServerName", CFastStringInt(u"A"));
     WriteMember(*Menus, "MenuMultiPlayerNetworkCreate_ServerInfo.NextMaxPlayerCount", 0u);
@@ -460,6 +464,12 @@ TEST_F(OnlinePages, PlayersMakeServers)
     Menus->RunAction("MenuMultiPlayerNetworkCreate");
     EXPECT_EQ(Menus->PasswordString, u"of a tool");
     EXPECT_EQ(Menus->PasswordString2, u"");
+    WriteMember(*Menus, "PasswordString", CFastStringInt());
+    Press(Menus->Menus, "CardOk");
+    EXPECT_EQ(server.GetPlayerPassword(), "");
+    Session.ResetForMenus();
+    EXPECT_EQ(server.GetPlayerPassword(), "of a tool") << "the next one may be started by it";
+    EXPECT_EQ(Session.GetCtnServerInfo().Comment, u"Small");
 }
 
 TEST_F(OnlinePages, PlayersSayHowTheyJoin)

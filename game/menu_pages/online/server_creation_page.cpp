@@ -63,20 +63,20 @@ void CServerCreationPage::MenuMultiPlayerNetworkCreate()
                        { "CardAdvanced", "MenuMultiPlayerNetworkCreate_OnAdvanced" },
                        { "CardScriptParams", "MenuMultiPlayerNetworkCreate_OnScriptParams" },
                        { "CardLoadSettings", "MenuMultiPlayerNetworkCreate_OnLoadSettings" } });
+    if (GetServerInfo()) BeginTypedSettings(*Menus.Network);
     MenuMultiPlayerNetworkCreate_LoadFromProfile();
     Menus.Part<CMapBrowser>().ClearSelection();
     Menus.MenuResult = EMenuResult::None;
-    MenuMultiPlayerNetworkCreate_BeginPasswords();
+    MenuMultiPlayerNetworkCreate_ShowPasswords();
     MenuMultiPlayerNetworkCreate_UpdateFrame();
     Menus.ShowPageFrame(frame);
 }
 
 // They begin empty, unless a tool has set them.
-void CServerCreationPage::MenuMultiPlayerNetworkCreate_BeginPasswords()
+void CServerCreationPage::MenuMultiPlayerNetworkCreate_ShowPasswords()
 {
-    CGameCtnNetServerInfo* const server = GetServerInfo();
+    const CGameCtnNetServerInfo* const server = GetServerInfo();
     if (!server) return;
-    ForgetTypedPasswords(*Menus.Network);
     Menus.PasswordString = FromUtf8(server->GetPlayerPassword());
     Menus.PasswordString2 = FromUtf8(server->GetSpectatorPassword());
     Menus.PasswordString3 = FromUtf8(server->GetRefereePassword());
@@ -155,6 +155,7 @@ bool CServerCreationPage::MenuMultiPlayerNetworkCreate_SaveToProfile()
     if (Menus.PasswordString != m_ShownPasswords[0]) server->SetPlayerPassword(ToUtf8(Menus.PasswordString));
     if (Menus.PasswordString2 != m_ShownPasswords[1]) server->SetSpectatorPassword(ToUtf8(Menus.PasswordString2));
     if (Menus.PasswordString3 != m_ShownPasswords[2]) server->SetRefereePassword(ToUtf8(Menus.PasswordString3));
+    AcceptTypedSettings(*Menus.Network);
     Menus.Network->Kept->ArePlacesTyped = true;
     auto* const settings = GetOwnGameSettings();
     if (!settings) return true;

@@ -14,7 +14,7 @@ class CServerCreationPage : public CGameMenusPart {
 
 private:
     void MenuMultiPlayerNetworkCreate();
-    void MenuMultiPlayerNetworkCreate_BeginPasswords();
+    void MenuMultiPlayerNetworkCreate_ShowPasswords();
     void MenuMultiPlayerNetworkCreate_UpdateFrame();
     void MenuMultiPlayerNetworkCreate_LoadFromProfile();
     bool MenuMultiPlayerNetworkCreate_SaveToProfile(); // false: something does not fit

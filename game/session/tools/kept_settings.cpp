@@ -122,7 +122,8 @@ CFastString ApplySetting(CGameCtnNetwork& session, const CFastString& method, co
 
 // The file: a line for each setting. Others may read it, but not the passwords.
 
-constexpr const char* kPasswords[] = { "SetServerPassword", "SetServerPasswordForSpectator" };
+constexpr const char* kPasswords[] = { "SetServerPassword", "SetServerPasswordForSpectator", "SetRefereePassword" };
+constexpr std::span kClosing(kPasswords, 2); // without them everybody may join
 
 struct SStoredSettings {
     std::map<CFastString, CFastString> Lines; // enciphered
@@ -213,7 +214,7 @@ void SaveInFile(const FValues& settings)
     CFastString text;
     bool isSaved = true;
     if (!stored.IsWhole) // they may have been there
-        for (const char* const method : kPasswords) stored.Lines.try_emplace(method);
+        for (const char* const method : kClosing) stored.Lines.try_emplace(method);
     for (const auto& [method, value] : settings) isSaved &= !(stored.Lines[method] = Encipher(value)).empty();
     for (const auto& [method, line] : stored.Lines) text.append(method).append("=").append(line).append("\n");
     if (!isSaved || !file->WriteContent(text)) Log("The settings of the server could not be saved.");
@@ -223,7 +224,7 @@ void KeepAsOwners(SKeptSettings& kept, FValues settings)
 {
     for (const auto& [method, value] : settings) {
         kept.OfOwner[method] = value;
-        kept.BeforeVotes.erase(method);
+        kept.Lasting.erase(method);
     }
     SaveInFile(settings);
 }
@@ -261,32 +262,42 @@ CServerSettingsKeeper::~CServerSettingsKeeper()
         if (before->second != value || (Said && method == Said)) said[method] = value;
     }
     if (m_Whose == Voters) {
-        for (const auto& [method, value] : said) kept.BeforeVotes.emplace(method, m_Before.at(method));
+        for (const auto& [method, value] : said) kept.Lasting.emplace(method, m_Before.at(method));
         return;
     }
-    const auto mode = said.find(kModeSettings), voted = kept.BeforeVotes.find(kModeSettings);
-    const bool isMixed = mode != said.end() && voted != kept.BeforeVotes.end();
+    const auto mode = said.find(kModeSettings), voted = kept.Lasting.find(kModeSettings);
+    const bool isMixed = mode != said.end() && voted != kept.Lasting.end();
     if (isMixed) mode->second = WithoutVoted(voted->second, m_Before.at(kModeSettings), mode->second);
     const std::vector<u8> ofOwner = isMixed ? mode->second : std::vector<u8>();
     KeepAsOwners(kept, std::move(said));
-    if (isMixed) kept.BeforeVotes[kModeSettings] = ofOwner;
+    if (isMixed) kept.Lasting[kModeSettings] = ofOwner;
 }
 
 bool IsSetByTools(const CGameCtnNetwork& session, const char* method) { return session.Kept->OfOwner.contains(method); }
 
-void ForgetTypedPasswords(CGameCtnNetwork& session)
+void BeginTypedSettings(CGameCtnNetwork& session)
 {
     const std::vector<u8> none = WriteValue([](CClassicArchive& archive) { DoFields(archive, CFastString()); });
-    for (const char* const method : { "SetServerPassword", "SetServerPasswordForSpectator", "SetRefereePassword" }) {
-        const auto set = session.Kept->OfOwner.find(method);
-        ApplySetting(session, method, set == session.Kept->OfOwner.end() ? none : set->second);
-    }
+    EndPassingSettings(session);
+    for (const char* const method : kPasswords)
+        if (!IsSetByTools(session, method)) ApplySetting(session, method, none);
+    session.Kept->Lasting = CollectSettings(session);
 }
 
-void EndVotedSettings(CGameCtnNetwork& session)
+void AcceptTypedSettings(CGameCtnNetwork& session)
 {
-    for (const auto& [method, value] : std::exchange(session.Kept->BeforeVotes, {}))
-        ApplySetting(session, method, value);
+    std::erase_if(session.Kept->Lasting, [&](const auto& setting) {
+        return std::ranges::find(kPasswords, setting.first) == std::end(kPasswords) ||
+               !IsSetByTools(session, setting.first.c_str());
+    });
+}
+
+void EndPassingSettings(CGameCtnNetwork& session)
+{
+    const FValues now = CollectSettings(session);
+    for (const auto& [method, value] : std::exchange(session.Kept->Lasting, {}))
+        if (const auto passing = now.find(method); passing != now.end() && passing->second != value)
+            ApplySetting(session, method, value);
 }
 
 // A server whose password nobody can read is closed rather than open.
@@ -314,6 +325,6 @@ void LoadServerSettings(CGameCtnNetwork& session)
     const auto isLost = [&](const char* method) {
         return !read.contains(method) && (!stored.IsWhole || stored.Lines.contains(method));
     };
-    for (const char* const method : kPasswords)
+    for (const char* const method : kClosing)
         if (isLost(method)) ProtectServer(session, method);
 }

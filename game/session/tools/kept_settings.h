@@ -15,7 +15,7 @@ struct SKeptSettings {
     using FValues = std::map<CFastString, std::vector<u8>>; // as files have them
 
     FValues OfOwner;             // what his tools have said last
-    FValues BeforeVotes;         // what players vote for lasts until the server stops
+    FValues Lasting;             // comes back when the server stops, whose players have voted, or a page is left
     bool ArePlacesTyped = false; // in the menus: the player's profile has them
 };
 
@@ -36,6 +36,7 @@ private:
 };
 
 bool IsSetByTools(const CGameCtnNetwork& session, const char* method);
-void ForgetTypedPasswords(CGameCtnNetwork& session); // each is for one server; those of tools stay
-void EndVotedSettings(CGameCtnNetwork& session);
+void BeginTypedSettings(CGameCtnNetwork& session); // for a new server; passwords are for one alone
+void AcceptTypedSettings(CGameCtnNetwork& session);
+void EndPassingSettings(CGameCtnNetwork& session);
 void LoadServerSettings(CGameCtnNetwork& session);
