@@ -119,6 +119,8 @@ void CGameCtnMediaClipGroup::TransformTriggers(const SPlacement& place, float sq
 
 void CGameCtnMediaClipGroup::MoveWithMap(const GmNat3& cells, float squareSize, float squareHeight)
 {
+    for (u32 i = 0; i < Triggers.size(); ++i) // the others move with their reference cells
+        if (!Triggers[i].HasCoord()) Clips[i]->MoveWithMap(cells, squareSize, squareHeight);
     TransformTriggers({ .Cell = cells, .Size = {} }, squareSize, squareHeight);
 }
 

@@ -185,6 +185,26 @@ TEST(MediaClipGroup, TriggersTurnWithTheirMap)
     }
 }
 
+TEST(MediaClipGroup, MovesWithItsMapAndAllThatItShows)
+{
+    const CMwNodRef<CGameCtnMediaClipGroup> group = new CGameCtnMediaClipGroup;
+    for (const bool hasReferenceCell : { false, true }) {
+        const CMwNodRef<CTestPoint> point = new CTestPoint;
+        point->Point = { 100, 10, 100 };
+        const CMwNodRef<CGameCtnMediaClip> clip = new CGameCtnMediaClip;
+        clip->AddTrack(MakeTrack({ point.Get() }).Get());
+        SGameCtnMediaClipTrigger& trigger = group->Triggers[group->AddClip(clip.Get())];
+        trigger.Coords = { { 5, 3, 5 } };
+        if (hasReferenceCell) trigger.Coord = { 5, 3, 5 };
+    }
+    group->MoveWithMap({ 2, 1, 2 }, 64, 8);
+    for (u32 i = 0; i < 2; ++i) {
+        const GmVec3 shown = static_cast<CTestPoint&>(*group->Clips[i]->Tracks[0]->Blocks[0]).Point;
+        EXPECT_LT(Length(shown - GmVec3{ 228, 18, 228 }), 0.01f) << i;
+        EXPECT_EQ(group->Triggers[i].Coords[0], (GmNat3{ 7, 4, 7 }));
+    }
+}
+
 TEST(MediaTriggerHits, AreThoseOfAPlainSearch)
 {
     constexpr GmNat3 kMapSize{ 16, 4, 16 };

@@ -1,17 +1,20 @@
 // Whatever the player does when he quits the game: nothing of it is left.
 #include "control/lookup.h"
 #include "game/clips/blocks/shoot.h"
+#include "game/clips/cameras/camera_game.h"
 #include "game/flow/bench/bench.h"
 #include "game/flow/local_play.h"
 #include "game/flow/replays.h"
 #include "game/flow/slide_show.h"
 #include "game/local_game.h"
 #include "game/map/lists/replay_record_info.h"
+#include "game/media_tracker/editor.h"
 #include "game/menus/load_progress.h"
 #include "game/players/player_info.h"
 #include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
 #include "game/session/network.h"
+#include "game/user_folders.h"
 #include "input/port.h"
 #include "tests/local_play.h"
 #include "tests/played_clip.h"
@@ -141,6 +144,34 @@ TEST_F(Aborts, Replays)
             return Ignore(ShowReplays(*Game));
         };
         EndAtEachWait(show, action != CGameFlow::kVideo); // the player ends the others
+        Game->CurrentReplay = {};
+    }
+}
+
+// The simple editor keeps what it cannot show, or does not open.
+TEST_F(Aborts, AFilmOfTheFullEditorIsNeverBegunAnew)
+{
+    static_cast<CReplayFlow&>(*Game->Flow).Action = CGameFlow::kSimpleEdit;
+    const CMwNodRef<CGameCtnReplayRecord> replay =
+        LoadNodRefFromFid<CGameCtnReplayRecord>(*UserFolders().FindFid(kReplaysFolder, u"a.Replay.kvz"));
+    const size_t trackCount = replay->Clip->Tracks.size() + 1;
+    const CMwNodRef<CGameCtnMediaBlockCameraGame> camera = new CGameCtnMediaBlockCameraGame;
+    camera->EndTime = 0.3f;
+    replay->Clip->Tracks.insert(replay->Clip->Tracks.begin(), MakeClip(*camera)->Tracks[0]);
+    CSystemArchiveNod::SaveNodToFile(u"Replays\\b.Replay.kvz", *replay, CSystemEngine::s_Instance->GetUserFolder());
+    for (const auto& [name, beginsWithCamera] : { std::pair(u"a.Replay.kvz", false), { u"b.Replay.kvz", true } }) {
+        CSystemFid* const file = UserFolders().FindFid(kReplaysFolder, name);
+        ASSERT_TRUE(file);
+        Menus->ChosenReplays = { &ReplayRecordInfos().GetOrCreateReplayInfo(*file, false) };
+        CMwRoutine run = Ignore(ShowReplays(*Game));
+        ASSERT_TRUE(FramesUntil([&] {
+            run.Resume();
+            return bool(Game->Editor) || Game->BasicDialogs->IsDialogShown();
+        }));
+        const auto* const editor = dynamic_cast<const CGameCtnZizuzUzeveda*>(Game->Editor.Nod());
+        ASSERT_EQ(bool(editor), beginsWithCamera);
+        if (editor) EXPECT_EQ(Game->CurrentReplay->Clip->Tracks.size(), trackCount);
+        run = {};
         Game->CurrentReplay = {};
     }
 }

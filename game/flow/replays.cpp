@@ -144,6 +144,10 @@ static CMwRoutine Shoot(CGameCtnApp& app, FReplay replay)
 // The player cuts the clip of the replay, which then holds the ghosts as well. Saved, it is shown to others.
 static CMwRoutine Edit(CGameCtnApp& app, FReplay replay, bool isSimple)
 {
+    if (isSimple && replay->Clip && !CanCutToCamera(*replay->Clip)) {
+        co_await ShowMessage(app.BasicDialogs, Translated(u"This film can only be edited in the full editor."));
+        co_return;
+    }
     DeleteInternalDefaultGhosts();
     app.Flow->SetGameState(isSimple ? kStateReplayClipEditor : kStateReplayEditor);
     const bool asksForMood = !isSimple && app.InputPort && app.InputPort->IsKeyDown(SInputKey("RCONTROL"));
@@ -161,7 +165,7 @@ static CMwRoutine Edit(CGameCtnApp& app, FReplay replay, bool isSimple)
     app.Sounds->StopMenuMusic();
     std::vector<SMediaRun> runs;
     for (const auto& ghost : replay->GetGhosts()) runs.push_back(MakeMediaRun(*ghost));
-    const bool beginsAnew = isSimple && !(replay->Clip && IsSimpleCut(*replay->Clip));
+    const bool beginsAnew = isSimple && !replay->Clip;
     const CMwNodRef<CGameCtnMediaClip> clip = beginsAnew ? CreateClipFromGhosts(runs, { .WithCamera = true })
                                                          : GetReplayClip(*replay, { .WithCamera = true });
     if (!clip) co_return;

@@ -144,26 +144,16 @@ void CutClipAfter(CGameCtnMediaClip& clip, float time)
     if (IsRealValid(time)) clip.CropAll(0, time);
 }
 
-static bool HoldsOnly(const CGameCtnMediaTrack& track, u32 classId)
+bool CanCutToCamera(const CGameCtnMediaClip& clip)
 {
-    return std::ranges::all_of(track.Blocks, [=](const auto& block) { return block->IsKindOf(classId); });
-}
-
-static bool BeginsWithCameras(const CGameCtnMediaClip& clip)
-{
+    const auto isCamera = [](const auto& block) { return block->IsKindOf(ClassIdOf<CGameCtnMediaBlockCameraGame>); };
     return !clip.Tracks.empty() && !clip.Tracks[0]->Blocks.empty() &&
-           HoldsOnly(*clip.Tracks[0], ClassIdOf<CGameCtnMediaBlockCameraGame>);
-}
-
-bool IsSimpleCut(const CGameCtnMediaClip& clip)
-{
-    const auto isGhost = [](const auto& track) { return HoldsOnly(*track, ClassIdOf<CGameCtnMediaBlockGhost>); };
-    return BeginsWithCameras(clip) && std::all_of(clip.Tracks.begin() + 1, clip.Tracks.end(), isGhost);
+           std::ranges::all_of(clip.Tracks[0]->Blocks, isCamera);
 }
 
 void CutToCamera(CGameCtnMediaClip& clip, float time)
 {
-    if (!BeginsWithCameras(clip)) return;
+    if (!CanCutToCamera(clip)) return;
     CGameCtnMediaTrack& track = *clip.Tracks[0];
     for (const auto& block : track.Blocks)
         if (IsWithin(*block, time)) block->SetEnd(GetTimeJustBefore(time));

@@ -19,8 +19,8 @@ void CutBlockBefore(CGameCtnMediaBlock& block, float time);
 void CutBlockAfter(CGameCtnMediaBlock& block, float time);
 void CutClipBefore(CGameCtnMediaClip& clip, float time); // which is its start then
 void CutClipAfter(CGameCtnMediaClip& clip, float time);
-void CutToCamera(CGameCtnMediaClip& clip, float time); // anew in its first track, which shows cameras of the game
-bool IsSimpleCut(const CGameCtnMediaClip& clip);       // which holds nothing else but ghosts
+bool CanCutToCamera(const CGameCtnMediaClip& clip);    // its first track shows cameras of the game
+void CutToCamera(CGameCtnMediaClip& clip, float time); // anew in that track
 
 bool HasKeyNear(const CGameCtnMediaBlock& block, float time); // so near that no other one fits there
 bool CanRemoveKey(const CGameCtnMediaBlock& block, u32 key);
