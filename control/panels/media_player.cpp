@@ -1,6 +1,7 @@
 #include "control/panels/media_player.h"
 
 #include "audio/engine.h"
+#include "core/commands/clock.h"
 #include "core/commands/frame_moments.h"
 #include "curve/func.h"
 #include "function/enum.h"
@@ -50,6 +51,23 @@ void CControlMediaPlayer::SetMediaFromData(CSystemData* data)
     CSystemFid* const placeholder = GetPlaceholder();
     CSystemFid* const file = data ? data->GetFid(this, placeholder, ClassIdOf<CPlugFile>) : nullptr;
     if (file && file != placeholder) SetMedia(*file);
+    if (!data || !data->NeedsDownload()) return;
+    m_Awaited = data;
+    m_AskTime = MwGetTime(EMwClock::Computer);
+    m_UpdateCommand->Start();
+}
+
+// Downloads fail, and stop when the player opens another page.
+void CControlMediaPlayer::AskAgain()
+{
+    constexpr u32 kPatience = 1000; // ms
+    const u32 now = MwGetTime(EMwClock::Computer);
+    if (now - m_AskTime < kPatience) return;
+    m_AskTime = now;
+    if (m_Awaited->NeedsDownload())
+        m_Awaited->GetFid(nullptr, nullptr, ClassIdOf<CPlugFile>);
+    else
+        m_Awaited = nullptr;
 }
 
 void CControlMediaPlayer::OnFidReplaced(CSystemFid& old, CSystemFid& fid)
@@ -185,7 +203,6 @@ void CControlMediaPlayer::Play()
 void CControlMediaPlayer::End(bool rewinds)
 {
     if (!std::exchange(m_IsPlaying, false)) return;
-    m_UpdateCommand->Stop();
     if (CAudioSound* sound = m_Sound.Get())
         sound->Stop();
     else if (MediaVideo)
@@ -195,8 +212,10 @@ void CControlMediaPlayer::End(bool rewinds)
 
 void CControlMediaPlayer::Update()
 {
+    if (m_Awaited) AskAgain();
     const CAudioSound* const sound = m_Sound.Get();
     if (sound ? !sound->IsActuallyPlaying() : !MediaVideo || MediaVideo->IsFinished()) Pause();
+    if (!m_IsPlaying && !m_Awaited) m_UpdateCommand->Stop();
 }
 
 void CControlMediaPlayer::OnRemovedFromScene()

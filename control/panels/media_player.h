@@ -44,10 +44,13 @@ private:
     void DestroySound();
     void End(bool rewinds);
     void Update();
+    void AskAgain();
 
     CMwNodRef<CPlugFileVideo> MediaVideo;
     CMwNodRef<CPlugFileSnd> MediaAudio;
-    CMwNodLink<CAudioSound> m_Sound; // the port's
+    CMwNodLink<CAudioSound> m_Sound;  // the port's
+    CMwNodRef<CSystemData> m_Awaited; // its file is on its way
+    u32 m_AskTime = 0;                // ms
     bool m_IsPlaying = false;
     CMwNodRef<CControlButton> m_Button, m_OverlayButton;
     CMwNodRef<CMwCmdFastCall> m_UpdateCommand;

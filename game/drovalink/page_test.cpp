@@ -206,6 +206,27 @@ TEST_F(Pages, PicturesAppearWhenTheyArrive)
     Host.Media.clear();
 }
 
+TEST_F(Pages, SongsAreAskedForUntilTheyAreHere)
+{
+    CInstallation files;
+    files->OnRegistered();
+    u32 requestCount = 0;
+    CSystemData::DataDownloadHook = [&](CSystemPackDesc&, u32) { ++requestCount; };
+    Show("<audio data='http://h.x/a.wav'/>");
+    for (int i = 0; i < 300; ++i) Update();
+    EXPECT_GT(requestCount, 2u);
+    files.Disk.Write("user/a.wav", "song");
+    CSystemPackDesc& desc = *CSystemPackManager::s_Instance->GetPackDescForUrl("http://h.x/a.wav");
+    desc.SetFid(files->GetUserFolder()->GetFidByPath(u"a.wav"));
+    desc.IsValid = true;
+    requestCount = 0;
+    for (int i = 0; i < 300; ++i) Update();
+    EXPECT_EQ(requestCount, 0u);
+    CSystemData::DataDownloadHook = nullptr;
+    Page = nullptr;
+    Host.Media.clear();
+}
+
 TEST_F(Pages, OldTablesAreGridsOfGrids)
 {
     const std::string body = "<line height='0.1'><cell width='0.5'><text id='t' action='a' url='http://h.x/'>x</text>"
@@ -283,6 +304,14 @@ TEST_F(Pages, ShowCardsOfTheirSheet)
          "halign='right'/>",
          params);
     EXPECT_EQ(Text(Find("a"), "Value"), "Play");
+    CClassicI18n::s_Instance.SetDictionary({ { u"Play", u"Jouer" } }, "fr");
+    const auto read = [&] { return Text(*Find("a").Control, "StrInt1"); };
+    EXPECT_EQ(read(), "Play") << "somebody's name";
+    Show("<label id='a' style='CardButton' text='Play' url='http://h.x/' translate='1'/><label id='b' "
+         "style='CardButton' halign='right'/>",
+         params);
+    EXPECT_EQ(read(), "Jouer");
+    CClassicI18n::s_Instance.SetDictionary({}, "xx");
     Click("a");
     EXPECT_EQ(Opened.size(), 1u);
     const auto placeOf = [&](const char* id) {

@@ -23,6 +23,7 @@ class CGameDrovalinkScriptHandler : public CMwNod {
     virtual void AfterScriptRun() {}
     void EndRun();
     virtual bool IsOfProgram() const { return false; } // pages that come with it need not ask the player
+    virtual u32 GetNow() const;                        // ms
 
     // For lists of players, which only games have.
     virtual SDrovalinkPlayerLayout GetPlayerListLayout(const CFastString& /*style*/, const CFastString& /*substyle*/,
@@ -38,7 +39,6 @@ protected:
     CGameDrovalinkPage* GetPage() const;
 
 private:
-    u32 GetNow() const;
     CFastString GetCurrentTimeText() const;
     CFastString GetCurrentLocalDateText() const;
     CXmlScriptManager* GetXml() const;

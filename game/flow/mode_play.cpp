@@ -28,11 +28,19 @@ static bool IsPlayed(const CGameCtnApp& app)
     return playground && !playground->IsQuitRequested;
 }
 
+// The mode that a title names rules all of its maps. Those for races need no other, nor one when an editor tries them.
+static bool IsForMode(const CGameCtnApp& app)
+{
+    if (!app.GetChallenge()->IsRaceMapType()) return true;
+    if (dynamic_cast<const CGameCtnEditorCommon*>(app.Editor.Nod())) return false;
+    const bool isShared = app.LocalGame.Kind == kLocalSplitScreen;
+    return !(isShared ? app.Flow->SplitScreen.ModeScriptName : GetModeScriptName(app)).empty();
+}
+
 CMwRoutineOf<CGameFlow::SPlayed> PlayByMode(CGameCtnApp& app, CModeRules& rules, u32 nextMap)
 {
     using enum CModeRules::ENext;
-    const bool isRuled =
-        !app.GetChallenge()->IsRaceMapType() && (rules.HasBegun() || co_await rules.Begin(GetModeScriptName(app)));
+    const bool isRuled = IsForMode(app) && (rules.HasBegun() || co_await rules.Begin(GetModeScriptName(app)));
     if (!isRuled) co_return co_await app.Flow->LocalLoopAfterPlay();
     CGameCtnNetwork* const session = GetSession(app);
     if (session && !co_await NetLoop_Synchronize(*session)) co_return {};

@@ -92,16 +92,33 @@ TEST(ModeRules, BeginWithTheirOwnSettings)
     }
 }
 
-TEST(ModeRules, MapsForRacesNeedNoScript)
+// Those for races need none where the title has no mode, not even the usual one of shared screens.
+TEST(ModeRules, RuleAllMapsOfTheirTitle)
 {
-    for (const auto& [type, isRuled] :
-         { std::pair(u"Race", false), { u"Skarnvelde\\Race", false }, { u"Duel", true } }) {
+    const struct {
+        const char16_t *MapType, *Mode;
+        ELocalGame Kind;
+        bool IsRuled;
+    } cases[] = {
+        { u"Duel", u"Short", kLocalMap, true },
+        { u"Race", u"Short", kLocalMap, true },
+        { u"Skarnvelde\\Race", u"Short", kLocalMap, true },
+        { u"Race", u"", kLocalMap, false },
+        { u"Race", u"Short", kLocalSplitScreen, true },
+        { u"Race", u"", kLocalSplitScreen, false },
+        { u"Duel", u"", kLocalSplitScreen, true },
+    };
+    for (const auto& [type, mode, kind, isRuled] : cases) {
         const SRuledGame game("main() { while (True) yield; }");
+        game.Environment.Files.Disk.Write("user/Scripts/Modes/SKSplitScreen_Competition.Script.txt",
+                                          "main() { while (True) yield; }");
+        game.Game->LocalGame.Kind = kind;
+        game.Game->SoloModeScriptName = game.Game->Flow->SplitScreen.ModeScriptName = mode;
         game.Map->ChallengeParameters->MapType = type;
         CModeRules rules(*game.Game);
         auto playing = PlayByMode(*game.Game, rules, 0);
         EXPECT_TRUE(playing.Resume());
-        EXPECT_EQ(bool(game.GetSession().ModeScript), isRuled) << ToUtf8(type);
+        EXPECT_EQ(bool(game.GetSession().ModeScript), isRuled) << ToUtf8(type) << ToUtf8(mode) << kind;
     }
 }
 

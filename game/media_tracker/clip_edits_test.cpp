@@ -1,6 +1,7 @@
 #include "game/media_tracker/clip_edits.h"
 
 #include "game/clips/blocks/ghost.h"
+#include "game/clips/blocks/sound.h"
 #include "game/clips/blocks/text.h"
 #include "game/clips/blocks/time.h"
 #include "game/clips/cameras/camera_custom.h"
@@ -8,7 +9,12 @@
 #include "game/media_tracker/clip_files.h"
 #include "game/media_tracker/shoot_params.h"
 #include "game/media_tracker/trigger_edits.h"
+#include "game/replays/replay_merge.h"
+#include "game/replays/replay_record.h"
 #include "game/user_folders.h"
+#include "system/archive_nod.h"
+#include "system/packs/pack_manager.h"
+#include "tests/installation.h"
 #include "tests/map_environment.h"
 
 #include <gtest/gtest.h>
@@ -191,4 +197,68 @@ TEST(ClipFiles, CamerasKeepTheirPlaceAtTheStartOfAnotherMap)
     }
     EXPECT_FALSE(FindClipPlace(to.Get(), EMapClip::Podium));
     EXPECT_FALSE(LoadClipFile(u"Clips\\", u"C.Clip.Kvz"));
+}
+
+// Their maker goes on working at these with other programs. The next day nothing has the former bytes any more.
+TEST(ClipFiles, HaveSoundsAndSkinsAsTheyAreNow)
+{
+    for (const bool isKilled : { false, true }) {
+        SCOPED_TRACE(isKilled);
+        CInstallation program;
+        CMwNodRef<CSystemPackManager> packs;
+        const auto start = [&](const char* bytes) {
+            packs = nullptr;
+            for (const char* const name : { "Media/Sounds/Horn.wav", "Skins/Vehicles/Car/Blue.zip" })
+                program.Disk.Write(std::string("user/") + name, bytes);
+            program.Restart();
+            CreateUserFolders();
+            packs = new CSystemPackManager;
+            packs->SetStdFolders(UserFolders(), kMediaFolder);
+            packs->SetCacheFolder(&program->GetUserFolder()->GetOrCreateFolderByPath(u"Cache"), 1000);
+            packs->LoadCache();
+        };
+        const auto describe = [&](const char16_t* path) {
+            return &packs->GetPackDescForFid(*program->GetUserFolder()->GetFidByPath(path));
+        };
+        start("old");
+        {
+            const CMwNodRef<CGameCtnMediaBlockSound> horn = new CGameCtnMediaBlockSound;
+            horn->SoundFile = describe(u"Media\\Sounds\\Horn.wav");
+            const CMwNodRef<CGameCtnMediaClip> clip = new CGameCtnMediaClip;
+            clip->AddTrack(NewTrack(horn).Get());
+            const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
+            const CMwNodRef<CGameCtnGhost> ghost = replay->Ghosts.emplace_back(new CGameCtnGhost);
+            ghost->Driver.SetSkin(describe(u"Skins\\Vehicles\\Car\\Blue.zip"));
+            replay->Clip = clip.Get();
+            const auto save = [](const char16_t* name, CMwNod& nod) {
+                CSystemFid& file = *UserFolders().FindFid(kReplaysFolder, name, true);
+                const bool isSaved = CSystemArchiveNod::SaveNodToFid(file, nod);
+                file.UnlinkNod(); // else the replay would refer to the ghost's file
+                return isSaved;
+            };
+            ASSERT_TRUE(SaveClipFile(*clip, *GetNewClipFile(u"", u"A")) && save(u"A.Ghost.Kvz", *ghost) &&
+                        save(u"A.Replay.Kvz", *replay));
+        }
+        if (!isKilled) packs->SaveCache();
+        start("made anew");
+
+        std::vector<CMwNodRef<CSystemPackDesc>> ofClip, ofGhost, ofFilm;
+        const auto clip = LoadClipFile(u"", u"A.Clip.Kvz"), ghost = LoadClipFile(u"", u"A.Ghost.Kvz");
+        ASSERT_TRUE(clip && ghost);
+        for (const auto& track : CopyTracksOfFile(static_cast<CGameCtnMediaClip&>(*clip), {}))
+            for (const auto& block : track->Blocks) block->CollectFileRefs(ofClip);
+        for (const auto& copy : CopyGhostsOfFile(*ghost)) copy->CollectFileRefs(ofGhost);
+        CSystemFid* const films[] = { UserFolders().FindFid(kReplaysFolder, u"A.Replay.Kvz") };
+        CFastStringInt error;
+        const auto film = MergeReplays(films, &error);
+        ASSERT_TRUE(film) << ToUtf8(error);
+        film->CollectFileRefs(ofFilm);
+
+        const CMwNodRef<CSystemPackDesc> horn = describe(u"Media\\Sounds\\Horn.wav"),
+                                         skin = describe(u"Skins\\Vehicles\\Car\\Blue.zip");
+        EXPECT_EQ(horn->Checksum, ComputeSha256("made anew"));
+        EXPECT_EQ(ofClip, std::vector{ horn });
+        EXPECT_EQ(ofGhost, std::vector{ skin });
+        EXPECT_EQ(ofFilm, (std::vector{ skin, horn }));
+    }
 }

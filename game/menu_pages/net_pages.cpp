@@ -5,6 +5,7 @@
 #include "game/application/ctn_app.h"
 #include "game/drovalink/script_handler_sphere.h"
 #include "game/menus/ctn_menus_drova_sphere.h"
+#include "game/menus/menu.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 
@@ -88,6 +89,14 @@ void CNetPages::Update()
 {
     for (const auto& each : m_Pages)
         if (const auto page = each) page->Update(); // it may lead to another one
+}
+
+void CNetPages::OnInputEvent(const SInputValue& event) const
+{
+    for (u32 page = 0; page < kPageCount; ++page) {
+        const auto held = m_Pages[page];
+        if (held && Menus.Menus->GetCurrentFrame() == Menus.FindPage(kNetPages[page].Frame)) held->OnInputEvent(event);
+    }
 }
 
 void CNetPages::Clean()

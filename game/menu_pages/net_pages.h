@@ -14,6 +14,7 @@ class CNetPages : public CGameMenusPart {
     bool ShowNetPage(EPage page, const SPageAddress& address); // false: there is no room for it, or no net
     void Follow(EPage page, const SPageAddress& address);      // a link in it
     void Update();                                             // each frame
+    void OnInputEvent(const SInputValue& event) const;         // of the menus: for the page that is seen
     bool RunCommand(EPage page, std::string_view command);     // false for an unknown one
 
 private:

@@ -14,19 +14,23 @@
 
 #include <algorithm>
 
+// For pages that name no card of their own.
 SDrovalinkPlayerLayout CGameScriptHandlerPlaygroundInterface::GetPlayerListLayout(const CFastString&,
                                                                                   const CFastString&, EAlignHorizontal,
                                                                                   EAlignVertical)
 {
     constexpr GmVec2 kSize{ 0.5f, 0.06f };
+    constexpr float kIcon = kSize.y, kName = 0.22f, kCountry = kSize.x - 2 * kIcon - kName;
     const struct {
         const char* Name;
         u32 ClassId;
         float Left, Width;
     } parts[] = {
         { "Button", ClassIdOf<CControlButton>, 0, kSize.x },
-        { "IconPlayerAvatar", ClassIdOf<CControlLabel>, 0, kSize.y },
-        { "LabelPlayerName", ClassIdOf<CControlLabel>, kSize.y, kSize.x - kSize.y },
+        { "IconPlayerAvatar", ClassIdOf<CControlLabel>, 0, kIcon },
+        { "LabelPlayerName", ClassIdOf<CControlLabel>, kIcon, kName },
+        { "IconZone", ClassIdOf<CControlLabel>, kIcon + kName, kIcon },
+        { "LabelPlayerCountryName", ClassIdOf<CControlLabel>, kSize.x - kCountry, kCountry },
     };
     const CMwNodRef<CControlFrame> cell = CreateControl<CControlFrame>();
     for (const auto& [name, classId, left, width] : parts) {

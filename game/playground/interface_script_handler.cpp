@@ -1,5 +1,6 @@
 #include "game/playground/interface_script_handler.h"
 
+#include "core/commands/clock.h"
 #include "game/application/ctn_app.h"
 #include "game/drovalink/page.h"
 #include "game/hud/ui_config.h"
@@ -30,6 +31,8 @@ MW_CLASS_TABLE(CGameScriptHandlerPlaygroundInterface) = {
 // clang-format on
 
 CGameScriptHandlerPlaygroundInterface::~CGameScriptHandlerPlaygroundInterface() = default;
+
+u32 CGameScriptHandlerPlaygroundInterface::GetNow() const { return MwGetTime(EMwClock::Game); }
 
 CGamePlayerInfo* CGameScriptHandlerPlaygroundInterface::GetLocalPlayerInfo() const
 {

@@ -18,6 +18,7 @@ class CGameScriptHandlerPlaygroundInterface : public CGameDrovalinkScriptHandler
     SDrovalinkPlayerLayout GetPlayerListLayout(const CFastString& style, const CFastString& substyle, EAlignHorizontal,
                                                EAlignVertical) override;
     std::vector<SDrovalinkPlayer> QueryPlayers(const SDrovalinkPlayerFilter& filter) override;
+    u32 GetNow() const override; // as the mode counts, which guests do after their host
 
 private:
     void BeforeScriptRun() override;

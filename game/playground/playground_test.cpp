@@ -383,6 +383,7 @@ TEST_F(Playground, ThePagesOfTheModeAreShown)
     Click(*buttons[0]);
     EXPECT_EQ(getAnswer(), "Ready");
 
+    Player->ZonePath = u"World|France|Paris";
     layer->SetPage("<playerlist lines=\"3\" columns=\"1\" status=\"Playing\"/>");
     Frames(30);
     std::vector<CControlBase*> names;
@@ -392,6 +393,8 @@ TEST_F(Playground, ThePagesOfTheModeAreShown)
         return static_cast<CControlLabel*>(name)->Label == Player->Name && name->GetParent()->GetIsVisible();
     };
     EXPECT_EQ(std::ranges::count_if(names, isPlayer), 1);
+    EXPECT_TRUE(std::ranges::any_of(
+        names, [](CControlBase* each) { return static_cast<CControlLabel*>(each)->Label == u"France"; }));
 
     layer->SetPage("<script>main() { declare netwrite Integer Net_Seen for UI; Net_Seen = 5; }</script>");
     Frames(30);
@@ -402,6 +405,26 @@ TEST_F(Playground, ThePagesOfTheModeAreShown)
     manager.UILayerDestroy(layer);
     Frames(30);
     EXPECT_EQ(count(), 0u);
+}
+
+TEST_F(Playground, PagesCountTheTimeOfTheGame)
+{
+    SetUIServer(*Game->Network, true);
+    CGamePlaygroundUIConfigMgr& manager = *Game->Network->UIConfigMgr;
+    CGamePlaygroundUILayer* layer = nullptr;
+    ASSERT_EQ(manager.UILayerCreate(layer), kParamDone);
+    layer->SetPage(
+        "<label id=\"out\"/><script>main() { declare Out &lt;=&gt; (Page.GetFirstChild(\"out\") as CYvLabel); "
+        "while (True) { Out.Value = \"\" ^ Now; yield; } }</script>");
+    manager.GetUIAll().AddLayer(layer);
+    Frames(30);
+    Press(SDL_SCANCODE_PAUSE);
+    Frames(200);
+    std::vector<CControlBase*> labels;
+    static_cast<CControlContainer*>(Find("FrameDrovalinkPageContainer"))
+        ->CollectDescendantsOfClass(ClassIdOf<CControlLabel>, labels);
+    ASSERT_EQ(labels.size(), 1u);
+    EXPECT_EQ(ToUtf8(static_cast<CControlLabel*>(labels[0])->Label), std::to_string(Core->GetGameTime()));
 }
 
 TEST_F(Playground, PagesTakeNobodyOutOfHisRace)

@@ -7,11 +7,16 @@
 
 #include <algorithm>
 
-static CSystemPackDesc* FindAmong(const CAuthorFiles::FContents& contents, std::u16string_view name)
+// Of several with that name the one that is named, else the first.
+static CSystemPackDesc* FindAmong(const CAuthorFiles::FContents& contents, const SSha256& checksum,
+                                  std::u16string_view name)
 {
-    const auto found = std::ranges::find_if(
-        contents, [&](const auto& content) { return content->Url.empty() && EqualsNoCase(content->Name, name); });
-    return found == contents.end() ? nullptr : found->Get();
+    CSystemPackDesc* found = nullptr;
+    for (const auto& content : contents)
+        if (content->Url.empty() && EqualsNoCase(content->Name, name) &&
+            (!found || content->TakeChecksum() == checksum))
+            found = content.Get();
+    return found;
 }
 
 static bool AreTogether(CSystemFid& a, CSystemFid& b)
@@ -50,15 +55,18 @@ CSystemPackDesc* CAuthorFiles::Find(const SSystemStdFolders& folders, const SSha
         CSystemFid* const file = use == AfterChecksums ? GetSharedFileBeingRead(folders) : nullptr;
         return file ? FindHere(folders, name, file, use) : nullptr;
     }
-    CSystemPackDesc* const known = FindAmong(files->m_Contents, name);
+    CSystemPackDesc* const known = FindAmong(files->m_Contents, checksum, name);
     if (files->m_AreTold) return use == BeforeChecksums ? known : nullptr;
-    if (use == BeforeChecksums) {
-        if (!files->m_IsByOwner) return nullptr;
+    if (use == BeforeChecksums && files->m_IsByOwner)
         return known && known->TakeChecksum() == checksum ? known : FindHere(folders, name, files->m_File.Get(), use);
+    if (use == BeforeChecksums) {
+        // What is named, but was fetched at another time, is not what was seen: its maker has gone on working at it.
+        CSystemPackDesc* const here = known ? FindHere(folders, name, files->m_File.Get(), AfterChecksums) : nullptr;
+        return here && here->TakeChecksum() == checksum ? here : known;
     }
     if (known) return known;
     CSystemPackDesc* const here = FindHere(folders, name, files->m_File.Get(), use);
-    return here ? here : FindAmong(files->m_OnVisits, name);
+    return here ? here : FindAmong(files->m_OnVisits, checksum, name);
 }
 
 CAuthorFiles::FContents CAuthorFiles::GetContents()

@@ -7,6 +7,7 @@
 #include "system/file_operations.h"
 #include "system/packs/author_files.h"
 #include "system/packs/pack_manager.h"
+#include "system/packs/sharing.h"
 
 #include <algorithm>
 
@@ -192,15 +193,25 @@ void CSystemPackManager::ForgetContentsWithoutFiles()
     forget(kFolderOfNotes, SNote());
 }
 
+void CMadeWith::Add(CSystemPackDesc& content)
+{
+    if (s_Current && std::ranges::find(s_Current->m_Contents, &content, &CMwNodRef<CSystemPackDesc>::Get) ==
+                         s_Current->m_Contents.end())
+        s_Current->m_Contents.emplace_back(&content);
+}
+
 void CMadeWith::Archive(const CClassicArchive& archive, FContents& contents)
 {
     if (!archive.IsWriting)
         contents = CAuthorFiles::GetContents();
-    else if (s_Current)
-        s_Current->m_Contents.insert(s_Current->m_Contents.end(), contents.begin(), contents.end());
+    else
+        for (const auto& content : contents) Add(*content);
 }
 
-void CMadeWith::NoteFor(const CSystemFid& file) const
+// Settings and profiles are written all the time. What is in the cache is fetched again.
+void CMadeWith::NoteFor(CSystemFid& file) const
 {
-    if (CSystemPackManager* const packs = CSystemPackManager::s_Instance) packs->KeepContentsOfFile(file, m_Contents);
+    CSystemPackManager* const packs = CSystemPackManager::s_Instance;
+    if (packs && !m_Contents.empty() && GetSharing(file) != ESharing::Never)
+        packs->KeepContentsOfFile(file, m_Contents);
 }

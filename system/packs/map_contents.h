@@ -18,7 +18,8 @@ public:
     ~CMadeWith() { s_Current = m_Former; }
 
     static void Archive(const CClassicArchive& archive, FContents& contents); // of a map, as a part of its file
-    void NoteFor(const CSystemFid& file) const;
+    static void Add(CSystemPackDesc& content);                                // if a file is written
+    void NoteFor(CSystemFid& file) const;
 
 private:
     FContents m_Contents;

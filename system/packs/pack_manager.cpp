@@ -5,6 +5,7 @@
 #include "system/file_operations.h"
 #include "system/packs/author_files.h"
 #include "system/packs/copied_contents.h"
+#include "system/packs/map_contents.h"
 #include "system/packs/sharing.h"
 #include "system/paths.h"
 
@@ -380,6 +381,7 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
         checksum = (*desc)->TakeChecksum();
         name = (*desc)->Name;
         url = (*desc)->Url;
+        if (s_Instance && s_Instance->IsInCacheFolder(**desc)) CMadeWith::Add(**desc); // where it may be trimmed
     }
     archive.DoNat8(&version);
     if (!archive.IsWriting && version == CCopiedContents::kMark && CCopiedContents::Read(archive, desc)) return;

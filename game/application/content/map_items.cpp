@@ -73,10 +73,10 @@ CMapItems::CMapItems(const CGameCtnApp& app, const SMapContents& contents)
     for (const auto& content : contents.Files) Place(content, false);
     for (const auto& content : contents.OnVisits) Place(content, true);
     for (const SFile& file : m_Files)
-        if (Offer(file) && file.IsOfVisit) m_Contents.push_back(file.Content);
+        if (Offer(file) && file.IsForGaps) m_Contents.push_back(file.Content);
 }
 
-void CMapItems::Place(const CMwNodRef<CSystemPackDesc>& content, bool isOfVisit)
+void CMapItems::Place(const CMwNodRef<CSystemPackDesc>& content, bool isForGaps)
 {
     CSystemFids* const folder = CSystemEngine::s_Instance->CreateFolderByPath(kFolderOfMapItems);
     CSystemFid* const source = content->GetFid();
@@ -86,7 +86,16 @@ void CMapItems::Place(const CMwNodRef<CSystemPackDesc>& content, bool isOfVisit)
     if (!isFree && (FindContent(*place) || &place->GetFidOnDisk() != &source->GetFidOnDisk())) return;
     if (isFree) place->SetLoader(std::make_unique<CFileElsewhere>(*source));
     const CSystemFid* const own = UserFolders().FindFid(SSystemStdFolders::kRoots, content->Name);
-    m_Files.push_back({ place, content, own && &own->GetMaster() == &source->GetMaster(), isOfVisit, isFree });
+    m_Files.push_back({ place, content, own && &own->GetMaster() == &source->GetMaster(), isForGaps, isFree });
+}
+
+bool CMapItems::Add(const std::vector<CMwNodRef<CSystemPackDesc>>& contents)
+{
+    const size_t fileCount = m_Files.size(), contentCount = m_Contents.size();
+    for (const auto& content : contents) Place(content, true);
+    for (size_t i = fileCount; i < m_Files.size(); ++i)
+        if (Offer(m_Files[i])) m_Contents.push_back(m_Files[i].Content);
+    return m_Contents.size() > contentCount;
 }
 
 CSystemPackDesc* CMapItems::FindContent(const CSystemFid& file) const
@@ -124,7 +133,7 @@ bool CMapItems::Offer(const SFile& file)
     if (!IsClassIdKindOf(file.Place->GetContentClassId(), ClassIdOf<CGameCtnCollector>)) return IsPart(*file.Content);
     const CMwNodRef<CGameCtnArticle> article = CGameCtnArticle::CreateFromFid(*file.Place);
     const CMwNodRef<CGameCtnArticle> own = article ? m_Catalog->FindArticle(article->Ident) : nullptr;
-    if (!article || (own && (file.IsOfVisit || IsOfGame(*own)))) return false;
+    if (!article || (own && (file.IsForGaps || IsOfGame(*own)))) return false;
     if (own && IsSame(file, *own)) return true;
     if (own) Remove(*m_Catalog, *own);
     if (m_Catalog->AddArticle(*article))

@@ -28,6 +28,8 @@ public:
     CMapItems(const CMapItems&) = delete;
     ~CMapItems();
 
+    // Of others, for what the user lacks: a macroblock brings its own along. False: nothing new came.
+    bool Add(const std::vector<CMwNodRef<CSystemPackDesc>>& contents);
     CSystemPackDesc* FindContent(const CSystemFid& file) const; // null for who is none of them
     static bool IsPart(const CSystemPackDesc& file);            // by its name
     // That the map has here: who saves it notes them.
@@ -41,10 +43,10 @@ private:
         CMwNodRef<CSystemFid> Place;
         CMwNodRef<CSystemPackDesc> Content;
         bool IsOfUser;     // he has the same at the same place
-        bool IsOfVisit;    // a former one
+        bool IsForGaps;    // of a former visit, or of a macroblock
         bool IsPlacedHere; // else by the map that is played meanwhile
     };
-    void Place(const CMwNodRef<CSystemPackDesc>& content, bool isOfVisit);
+    void Place(const CMwNodRef<CSystemPackDesc>& content, bool isForGaps);
     bool IsSame(const SFile& file, const CGameCtnArticle& own) const;
     bool Offer(const SFile& file); // false: what the user has counts
 

@@ -8,6 +8,7 @@
 #include "game/clips/clip_viewer.h"
 #include "game/map/blocks/block_skin.h"
 #include "game/map/catalog/catalog.h"
+#include "game/map/catalog/collection.h"
 #include "game/map/document/challenge.h"
 #include "game/map/grid/map_grid.h"
 #include "game/profile/chunks/held_objects.h"
@@ -58,6 +59,13 @@ CRunningMap::~CRunningMap()
     ReleaseVariables();
     m_App.Game.Map = {};
     Map->ClearBlocks(false);
+}
+
+void CRunningMap::TakeContents(const std::vector<CMwNodRef<CSystemPackDesc>>& contents)
+{
+    if (!m_Items->Add(contents)) return;
+    Map->MadeWith = m_Items->GetContents();
+    if (Map->Collection) Map->Collection->BuildArticleLists();
 }
 
 bool CRunningMap::HasChanged(CSystemPackDesc* content)

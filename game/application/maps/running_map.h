@@ -7,9 +7,11 @@
 #include "system/crypto/digest.h"
 
 #include <unordered_map>
+#include <vector>
 
 class CGameCtnApp;
 class CMapItems;
+class CSystemPackDesc;
 struct SGameCtnMapOverrides;
 
 // What maps wear here: as the server wants it, else as the title does.
@@ -26,6 +28,10 @@ public:
     CRunningMap(CGameCtnApp& app, CGameCtnChallenge& map, bool isEdited);
     CRunningMap(const CRunningMap&) = delete;
     ~CRunningMap();
+
+    // Blocks and items of others that a macroblock was made with: the map has them from now on, where the user has
+    // none.
+    void TakeContents(const std::vector<CMwNodRef<CSystemPackDesc>>& contents);
 
     // Signs and the mod of the map may come, or be exchanged, while it is shown: what wears them is built anew.
     void ShowNewContent();

@@ -22,6 +22,14 @@ static bool HasTranslationMark(const CFastStringInt& text)
     return text.starts_with(u'\x91') || text.starts_with(u'\x92');
 }
 
+// A card shows the text among its data, which say for themselves whether somebody has typed them.
+static void SetTyped(CControlBase& control, bool isTyped)
+{
+    control.NoTextTranslation = isTyped;
+    if (control.IsKindOf(ClassIdOf<CGameControlCardGeneric>))
+        static_cast<CGameControlCardGeneric&>(control).GetOwnData().NoTextTranslation = isTyped;
+}
+
 // Its lines without the blanks around them, and no empty ones.
 static void FilterPageText(CFastStringInt& text)
 {
@@ -51,8 +59,7 @@ CGameDrovalinkLabel::CGameDrovalinkLabel(CGameDrovalinkPage& page, const TiXmlEl
         u32 lineCount = 0;
         if (ReadPageNatural(node, "maxline", &lineCount)) static_cast<CControlText&>(*Control).MaxLine = s32(lineCount);
     }
-    if (!isOldTable)
-        Control->NoTextTranslation = !HasTranslationMark(text) && !XmlReadAttributeBool(&node, "translate", false);
+    if (!isOldTable) SetTyped(*Control, !HasTranslationMark(text) && !XmlReadAttributeBool(&node, "translate", false));
     BindActivation(node, kind);
     if (isCard) {
         Control->SetText(text);
@@ -115,7 +122,7 @@ void AlignPageCard(CControlBase& control, SPageAlignment alignment)
 void CGameDrovalinkLabel::SetText(const CFastStringInt& newText)
 {
     if (!GetPage() || !GetPage()->TakeText(GetValue().size(), newText.size()) || !Control->SetText(newText)) return;
-    if (HasTranslationMark(newText)) Control->NoTextTranslation = false;
+    if (HasTranslationMark(newText)) SetTyped(*Control, false);
     Control->Draw();
 }
 

@@ -19,6 +19,15 @@ MW_CLASS_TABLE(CGameDrovalinkPlayerList) = {
     .MemberTags = kForScripts,
 };
 
+// A cell may be a card of the page's sheet. It is as large as its button.
+static void TakeCard(CMwNod& card, SDrovalinkPlayerLayout* layout)
+{
+    layout->Cell = static_cast<CControlContainer*>(&card);
+    const CControlBase* const button = FindControlByName(layout->Cell.Get(), "Button");
+    const GmVec2 size = button ? button->GetSize() : layout->Cell->GetSize();
+    if (size.x > 0 && size.y > 0) layout->CellSize = size;
+}
+
 CGameDrovalinkPlayerList::CGameDrovalinkPlayerList(CGameDrovalinkPage& page, const TiXmlElement& node,
                                                    CGameDrovalinkFrame* parent)
     : CGameDrovalinkControl(page, &node, parent)
@@ -30,8 +39,10 @@ CGameDrovalinkPlayerList::CGameDrovalinkPlayerList(CGameDrovalinkPage& page, con
     ReadPlayers(node);
     const SPageStyleNames names = ReadPageStyleNames(node);
     const SPageAlignment alignment = ReadPageAlignment(node);
-    const SDrovalinkPlayerLayout layout =
+    SDrovalinkPlayerLayout layout =
         handler->GetPlayerListLayout(names.Style, names.Substyle, alignment.Horizontal, alignment.Vertical);
+    CMwNod* const card = page.FindInStyleSheet(names.Style);
+    if (layout.Cell && card && card->IsKindOf(ClassIdOf<CControlContainer>)) TakeCard(*card, &layout);
     if (layout.Cell) MakeCells(node, layout, alignment);
 }
 

@@ -4,6 +4,7 @@
 
 // Runs on the current map whose results count online, or on a server of the player's choice.
 void UpdateOfficialRecordsPeriod(CGameCtnApp& app); // when he may start the next one
+// Nobody starts one yet: a run cannot be stopped for it, nor its replay uploaded.
 CMwRoutine StartOfficialRecordAttempt(CGameCtnApp& app, bool isCustom);
 CMwRoutine OnOfficialRecordEnded(CGameCtnApp& app, CMwNodRef<CGameCtnChallengeInfo> map, bool isCustom);
 

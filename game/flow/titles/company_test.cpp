@@ -11,8 +11,11 @@
 #include "game/map/blocks/block_skin.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
+#include "game/map/macroblock/macro_block_info.h"
 #include "game/map/object_files.h"
 #include "game/map/object_info.h"
+#include "game/map_editor/selection/selection.h"
+#include "game/map_editor/tools/saved_macroblocks.h"
 #include "game/menus/in_game/in_game_answers.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
@@ -160,6 +163,7 @@ public:
 
     void Call() { m_Next = kCalls; } // the other one, who waits for something here
     bool IsCalled() const { return m_IsCalled; }
+    void ForgetCall() { m_IsCalled = false; } // there will be another one
 
 private:
     enum : char { kGoesOn, kStalls, kCalls };
@@ -1004,6 +1008,7 @@ struct SMaker : SCompany {
     {
         const CMwNodRef<CGameCtnObjectInfo> item = new CGameCtnObjectInfo;
         item->ObjectInfoType = EObjectInfoType::Ornament;
+        item->Flags.IsFreelyAnchorable = true;
         item->VisModelStatic = SaveSolid(u"Blocks\\Moon\\" + Widen(name) + u".Solid.kvz", vertexCount, User()).Get();
         Make(name, *item);
     }
@@ -1108,13 +1113,13 @@ struct SMaker : SCompany {
         return text;
     }
     // From the menu of the game.
-    void Keep(const char* action, const char* answer)
+    void Keep(const char* action, const char* answer, const char16_t* name = u"Kept")
     {
         OpenMenu();
         Game->Menus->RunAction(action);
         const auto isDone = [&] {
             if (GetDialog() == "FrameDialogSaveAs") {
-                Game->BasicDialogs->String = u"Kept";
+                Game->BasicDialogs->String = name;
                 Answer(Game->BasicDialogs->Dialogs, "ButtonSave");
             }
             return GetMessage() == answer;
@@ -1417,6 +1422,204 @@ void JoinVersion(u16 port, int host, u8 place, u32 version, u32 hosted)
     EXPECT_TRUE(game.RunUntil(isEdited)) << game.See() << game.GetState();
 }
 
+// An evening of two who have things of the same names. Hers change between his visits.
+struct SArtist : SMaker {
+    SArtist(const char16_t* name, u8 place, u16 port, u32 version) : SMaker(name, port, place)
+    {
+        for (CGameCtnBlockInfoVariant* variant : Environment.House->GetVariants()) { // it may stand anywhere
+            variant->BlockUnitInfos[0]->SetClip(kNorth, {});
+            variant->UpdateDerived(Environment.House->GetKind());
+        }
+        MakeAll(version);
+    }
+    void MakeAll(u32 version) const
+    {
+        MakeItem("Lamp", 30 * version);
+        if (PlayerName == u"Ann") MakeItem("Vase", 21 * version);
+        SaveSolid(kSign, 15 * version, User());
+        User().GetOrCreateFidByPath(kSong)->WriteContent(Format("song %u", version));
+    }
+    static constexpr u32 kBobs = 2;
+    static CFastString GetAll(u32 version)
+    {
+        const CFastString vase = version == kBobs ? "" : Format("Vase %u, ", 21 * version);
+        return Format("House %u, Lamp %u, Tower 39, %ssong %u, ", 15 * version, 30 * version, vase.c_str(), version);
+    }
+    void OpenAgain() // on the same evening
+    {
+        for (auto* const mode : { &Title->SoloModeFid, &Title->NetModeFid, &Title->SplitScreenModeFid })
+            mode->Fid = nullptr; // of the last program
+        OpenProgram();
+    }
+    void Sees(const CFastString& map, u32 version)
+    {
+        ASSERT_TRUE(RunUntil([&] { return IsOn(map); }, 10000)) << GetState();
+        EXPECT_TRUE(RunUntil([&] { return See() == "Ann, Bob, " + GetAll(version); }, 10000)) << map << See();
+    }
+    void DriveOn()
+    {
+        Key(SDL_SCANCODE_UP, true);
+        ASSERT_TRUE(RunUntil([&] { return !IsOn("Bay"); }, 10000)) << GetState();
+        Key(SDL_SCANCODE_UP, false);
+    }
+    void SeesAlone(const char16_t* map, u32 version) { SeesAlone(map, GetAll(version)); }
+    void SeesAlone(const char16_t* map, const CFastString& all)
+    {
+        Game->Menus->CurrentPage = EMenuPage::Main; // he may have edited one
+        PlayMap(MapInfoCache().FindByStrippedName(map));
+        EXPECT_TRUE(RunUntil([&] { return See() == "Bob, " + all; })) << ToUtf8(map) << See() << GetState();
+        Frames(20);
+        Press(SDL_SCANCODE_ESCAPE);
+        ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
+    }
+    void Watches(const char16_t* replay, u32 version)
+    {
+        OpenFile(*UserFolders().FindFid(kReplaysFolder, replay));
+        ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
+        Answer(Game->Menus->Dialogs, "ButtonWatch");
+        EXPECT_TRUE(RunUntil([&] { return Game->ClipViewer && See().ends_with(GetAll(version)); }))
+            << ToUtf8(replay) << See() << GetState();
+        Frames(20);
+        Press(SDL_SCANCODE_ESCAPE);
+        EXPECT_TRUE(RunUntil([&] { return !Game->ClipViewer && Game->Menus->Menus->IsDisplayed; })) << GetState();
+    }
+    CGameCtnEditorCommon& Edit(const char16_t* map, u32 version)
+    {
+        Game->Menus->CurrentPage = EMenuPage::Editors;
+        Game->Menus->SelectedChallengeInfo = MapInfoCache().FindByStrippedName(map);
+        Choose(EMenuResult::PlayMap);
+        if (!RunUntil([&] { return Game->Editor && See().ends_with(GetAll(version)); }))
+            throw std::runtime_error(See() + GetState());
+        Frames(10);
+        return static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod());
+    }
+    void LeaveEditor(CGameCtnEditorCommon& editor)
+    {
+        editor.Press(EMapAction::Menu);
+        ASSERT_TRUE(RunUntil([&] { return !Game->Editor && Game->Menus->Menus->IsDisplayed; })) << GetState();
+    }
+    void Place(CGameCtnEditorCommon& editor) // where the cursor is
+    {
+        const size_t count = Game->GetChallenge()->Blocks.size();
+        editor.Press(EMapAction::CursorPlace);
+        Frames(10);
+        EXPECT_GT(Game->GetChallenge()->Blocks.size(), count) << GetState();
+    }
+    void SaveMacroblock(CGameCtnEditorCommon& editor)
+    {
+        editor.SetPlaceMode(EPlaceMode::CopyPaste);
+        const GmNat3 cells[] = { { 3, 2, 3 }, { 5, 2, 5 } };
+        SelectCells(editor, cells, true);
+        SaveSelection(editor);
+        ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameDialogSaveAs"; })) << GetState();
+        Game->BasicDialogs->String = u"Yard";
+        Answer(Game->BasicDialogs->Dialogs, "ButtonSave");
+        ASSERT_TRUE(RunUntil([&] { return !editor.MacroBlockInfoToSave; })) << GetState();
+        Frames(10);
+    }
+    void UseMacroblockAtHome()
+    {
+        CGameCtnEditorCommon& editor = Edit(u"Home", kBobs);
+        const auto yard = Game->GetChallenge()->Collection->GetMacroBlockInfo(0);
+        ASSERT_TRUE(yard);
+        editor.SetPlaceMode(EPlaceMode::Macroblock);
+        editor.SelectMacroblockModel(yard.Get());
+        EXPECT_TRUE(editor.CurrentMacroBlockInfo) << GetState();
+        Place(editor);
+        EXPECT_TRUE(SaveMap(u"Home 2")) << GetState();
+        LeaveEditor(editor);
+        SeesAlone(u"Home 2", "House 15, House 30, Lamp 60, Tower 39, Vase 21, song 2, ");
+    }
+    void BuildOn(const char16_t* map, u32 version)
+    {
+        CGameCtnEditorCommon& editor = Edit(map, version);
+        const size_t count = Game->GetChallenge()->Blocks.size();
+        EXPECT_TRUE(SaveMap(u"Cup 1")) << GetState();
+        editor.SelectBlockModel(Environment.Tower.Get());
+        editor.Press(EMapAction::CursorRaise); // where it looks like no other one here
+        Place(editor);
+        EXPECT_TRUE(SaveMap(u"Cup 2")) << GetState();
+        editor.Press(EMapAction::Undo);
+        Frames(10);
+        EXPECT_EQ(Game->GetChallenge()->Blocks.size(), count);
+        EXPECT_TRUE(SaveMap(u"Cup 3")) << GetState();
+        SaveMacroblock(editor);
+        LeaveEditor(editor);
+    }
+    static constexpr const char16_t *kSign = u"Skins\\Sign.Solid.kvz", *kSong = u"Media\\Musics\\Song.ogg";
+};
+
+void HostEvening(u16 port, int guest)
+{
+    SArtist game(u"Ann", 12, port, 1);
+    CPace pace(guest);
+    for (const char16_t* const map : { u"Bay", u"Oasis" })
+        game.SaveWorld(map, { "Lamp", "Vase" }, "Tower", game.kSign, game.kSong);
+    for (const u32 version : { 1, 3 }) {
+        game.EnterTitle();
+        if (version == 3) ASSERT_TRUE(game.RunUntil([&] { return pace.IsCalled(); }, 100000)) << game.GetState();
+        game.MakeServer(pace);
+        game.Sees("Bay", version);
+        game.DriveOn();
+        game.Sees("Oasis", version);
+        const CGameNetwork& session = *game.Game->Network;
+        ASSERT_TRUE(game.RunUntil([&] { return session.PlayerInfos.size() == 1; }, 100000)) << game.GetState();
+        game.QuitServer();
+        if (version == 3) break;
+        ASSERT_TRUE(game.Quit()) << game.GetState();
+        game.OpenAgain();
+        game.MakeAll(3);
+    }
+}
+
+void JoinEvening(u16 port, int host)
+{
+    SArtist game(u"Bob", 13, port, 2);
+    CPace pace(host);
+    game.EnterTitle();
+    game.SaveWorld(u"Home", { "Lamp" }, "Tower", game.kSign, game.kSong);
+    const auto visit = [&](u32 version, bool keepsOasis) {
+        game.AwaitCall(pace);
+        pace.ForgetCall();
+        ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(Format("#qjoin=127.0.0.12::%u", port)));
+        game.Sees("Bay", version);
+        if (!keepsOasis) game.Keep("DialogInGameMenuAdvanced_OnSaveChallenge", "Map downloaded");
+        game.DriveOn();
+        game.Sees("Oasis", version);
+        if (keepsOasis) game.Keep("DialogInGameMenuAdvanced_OnSaveChallenge", "Map downloaded");
+        game.Keep("DialogInGameMenuAdvanced_OnSavePrevReplay", "Replay saved", keepsOasis ? u"Second" : u"First");
+        game.Frames(100);
+        game.Game->Network->Client->Disconnect();
+        game.ComeBack();
+    };
+    visit(1, false);
+    game.SeesAlone(u"Home", 2);
+    game.BuildOn(u"Bay", 1);
+    const auto seesAll = [&](const char* when) {
+        SCOPED_TRACE(when);
+        game.SeesAlone(u"Home", 2);
+        for (const char16_t* const map : { u"Bay", u"Cup 1", u"Cup 3" }) game.SeesAlone(map, 1);
+        game.SeesAlone(u"Cup 2", "House 15, Lamp 30, Tower 12, Tower 39, Vase 21, song 1, ");
+        game.Watches(u"First.Replay.Kvz", 1);
+    };
+    seesAll("after he has built on it");
+    ASSERT_TRUE(game.Quit()) << game.GetState();
+    std::filesystem::remove(game.Environment.Files.Disk.Host / "user/Config/checksum.txt"); // as if it had been killed
+    game.Config->FileTransferMaxCacheSize = 1; // and the next one makes room
+    game.OpenAgain();
+    game.Offer(u"Lamp");
+    OfferMacroblock(*game.Game, *game.User().GetFidByPath(u"Blocks\\Moon\\Yard.Macroblock.Kvz"));
+    ASSERT_TRUE(game.Launch()) << game.GetState();
+    seesAll("after a crash");
+    game.UseMacroblockAtHome();
+    CSystemPackManager::s_Instance->SetCacheMaxBytes(50u << 20); // else nothing may come
+    pace.Call();
+    visit(3, true);
+    seesAll("after his second visit");
+    game.SeesAlone(u"Oasis", 3);
+    game.Watches(u"Second.Replay.Kvz", 3);
+}
+
 // Each player has a number, and a count of those that he ever had here. All read them.
 constexpr const char* kNumbers = R"(main() {
     RequestLoadMap();
@@ -1704,6 +1907,7 @@ TEST(Company, GetsNothingThatIsTheHostsAlone)
     }
     PlayTogether([&](u16 port, int guest) { HostTrap(port, guest, trap.Host); }, JoinTrap);
 }
+TEST(Company, KeepsWhatItHasSeen) { PlayTogether(HostEvening, JoinEvening); }
 TEST(Company, SeesTheHostsVersionOfATitle)
 {
     u8 place = 4; // the system keeps ports of former connections for a while

@@ -12,6 +12,7 @@
 #include "game/map/document/live_nods.h"
 #include "script/traits/containers.h"
 #include "system/archive_encapsuled_chunk.h"
+#include "system/packs/map_contents.h"
 
 #include <algorithm>
 
@@ -72,6 +73,12 @@ CGameCtnMacroBlockInfo::CGameCtnMacroBlockInfo() : ScriptMetadata(new CScriptTra
 }
 
 CGameCtnMacroBlockInfo::~CGameCtnMacroBlockInfo() = default;
+
+void CGameCtnMacroBlockInfo::Archive(CClassicArchive& archive)
+{
+    CMadeWith::Archive(archive, MadeWith);
+    CGameCtnCollector::Archive(archive);
+}
 
 SScriptTraitsSet* CGameCtnMacroBlockInfo::GetScriptTraits()
 {
@@ -228,6 +235,7 @@ void CGameCtnMacroBlockInfo::CopyFrom(const CGameCtnMacroBlockInfo& source)
     AutoTerrainHeightOffset = source.AutoTerrainHeightOffset;
     OutOfZoneOrigin = source.OutOfZoneOrigin;
     OutOfZoneVolume = source.OutOfZoneVolume;
+    MadeWith = source.MadeWith;
     Name = source.Name;
     PageName = source.PageName;
     CatalogPosition = source.CatalogPosition;

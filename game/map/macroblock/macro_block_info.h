@@ -59,6 +59,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     CGameCtnMacroBlockInfo();
     ~CGameCtnMacroBlockInfo() override;
     SScriptTraitsSet* GetScriptTraits() override;
+    void Archive(CClassicArchive& archive) override;
 
     void Clear();
     void CopyFrom(const CGameCtnMacroBlockInfo& source);                       // its blocks, items and terrain
@@ -96,6 +97,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
     SGameCtnBoxVolume OutOfZoneVolume; // as it was on the map,
     GmNat3 OutOfZoneOrigin;            // where its corner was here
     CMwNodRef<CScriptTraitsMetadata> ScriptMetadata;
+    std::vector<CMwNodRef<CSystemPackDesc>> MadeWith; // by others, as the map that it was cut from
 
 private:
     friend CGameCtnCollection;

@@ -212,6 +212,7 @@ CMwNodRef<CGameCtnMacroBlockInfo> CSelectionCapture::Run()
     m_Copy->Name = u"Macroblock_CurrentSelection";
     m_Copy->Ident = { CMwId("Macroblock_CurrentSelection"), m_Map.Collection->CollectionId, {} };
     m_Copy->PageName = "Default/";
+    m_Copy->MadeWith = m_Map.MadeWith;
     m_Copy->CatalogPosition = 0xFFFFFFFF; // behind all others
     for (const CGameCtnBlock* block : blocks) AddBlock(*block);
     for (const CGameCtnBlock* block : blocks)

@@ -8,7 +8,8 @@ class CEditorsPage : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     void MenuEditors();
-    bool HasSkinEditor = true, HasReplayEditor = true, HasGhostEditor = true;
+    bool HasSkinEditor = true, HasReplayEditor = true;
+    bool HasGhostEditor = false; // until a kind of game keeps its ghosts
 
 private:
     template <bool IsSimple> void Choose();

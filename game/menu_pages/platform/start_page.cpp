@@ -191,6 +191,7 @@ static bool IsCancelled(const SInputValue& event) { return event.Input == Input(
 
 bool CStartPage::OnInputBefore(const SInputValue& event)
 {
+    Menus.Part<CNetPages>().OnInputEvent(event);
     const bool isAtHome =
         Menus.CurrentPage == EMenuPage::WebHome && Menus.Menus->GetCurrentFrame() == Menus.CurrentFrame.Get();
     if (isAtHome && IsCancelled(event)) return HomePage_OnBack(), true;

@@ -1,5 +1,6 @@
 #include "game/menu_pages/platform/start_page.h"
 
+#include "control/label.h"
 #include "game/menu_pages/main_page.h"
 #include "game/menu_pages/net_pages.h"
 #include "game/menu_pages/platform/station_grid.h"
@@ -11,6 +12,7 @@
 #include "scene/scene3d.h"
 #include "tests/game_menus.h"
 #include "tests/members.h"
+#include "tests/pages.h"
 
 namespace {
 
@@ -302,6 +304,29 @@ TEST_F(StartPage, FollowsTheWordsOfPages)
         EXPECT_EQ(Menus->MenuResult, result) << command;
     }
     EXPECT_FALSE(pages.RunCommand(CNetPages::kHome, "Menu_solo"));
+}
+
+TEST_F(StartPage, PagesHearKeysWhileTheyAreSeen)
+{
+    CTestPageHost host;
+    host.Documents["http://h.x/home.xml"] =
+        "<drovalink version='1'><label id='out'/><script>main() { declare Out &lt;=&gt; (Page.GetFirstChild(\"out\") "
+        "as "
+        "CYvLabel); while (True) { foreach (Event, PendingEvents) Out.Value = Out.Value ^ Event.CharPressed ^ \" \"; "
+        "yield; } }</script></drovalink>";
+    Menus->Menus->AddFrame(NewMenu("FrameMenuCustom: Frame FrameDrovalinkPageContainer")->GetFrames()[0].Get());
+    ASSERT_TRUE(Menus->Part<CNetPages>().ShowNetPage(CNetPages::kHome, u"http://h.x/home.xml"));
+    Play(8);
+    const auto& room = static_cast<CControlContainer&>(*Find(Menus->Menus, "FrameDrovalinkPageContainer"));
+    std::vector<CControlBase*> labels;
+    room.CollectDescendantsOfClass(ClassIdOf<CControlLabel>, labels);
+    ASSERT_EQ(labels.size(), 1u);
+    Press(SInputKey("A"));
+    const CFastStringInt heard = static_cast<CControlLabel*>(labels[0])->Label;
+    EXPECT_EQ(ToUtf8(heard), std::to_string(SInputKey("A") << 16) + " ");
+    Menus->ShowPage(EMenuPage::Editors);
+    Press(SInputKey("B"));
+    EXPECT_EQ(static_cast<CControlLabel*>(labels[0])->Label, heard) << "it was typed elsewhere";
 }
 
 TEST_F(StartPage, NobodyQuitsWhatIsOnShow)
