@@ -162,6 +162,7 @@ TEST(GameAdmission, NobodyGoesOnAsSomebodyElse)
     run(60);
     EXPECT_EQ(join(eve, "secret"), "in") << "nobody else has the name now";
     EXPECT_NE(eve.Machine->LocalPlayer->GetPlayerId(), id);
+    EXPECT_NE(host.Machine->PlayerInfos[1]->GetIdPtr()->Value, known->GetIdPtr()->Value) << "modes count by it";
     EXPECT_EQ(join(again, ""), "in");
     EXPECT_EQ(host.Machine->PlayerInfos.size(), 2u);
     EXPECT_EQ(host.Machine->PlayerInfos[1], known) << "with all that the mode knows of him";

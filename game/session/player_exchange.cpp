@@ -13,6 +13,7 @@
 #include "game/session/sending.h"
 #include "game/session/tools/votes.h"
 #include "net/master/account_rules.h"
+#include "net/socket/address.h"
 
 #include <algorithm>
 
@@ -103,6 +104,8 @@ void ReadPlayerInfoOfClient(CGameNetwork& session, CClassicArchive& archive, SNe
             if (FindPlayerInfoById(session, formerId)) OnPlayerConnectionClosed(session, formerId);
         }
         player = ReadNewPlayer(session, archive, info.Login, isOwnLogin);
+        if (!isOwnLogin) // scripts know players by their id: nobody has the points of who has left
+            player->GetIdPtr()->SetName(info.Login + '/' + SockAddrToString(client.Peer, false));
         info.OwnsId = false;
         client.Connection->DisconnectDeadline = 0;
         AddNetPlayer(session, player, id);
