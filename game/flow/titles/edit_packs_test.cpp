@@ -397,7 +397,7 @@ TEST_F(PackEditor, MakesTitles)
     WriteMember(GetEditor(), "TitleMenu_DrovalinkName", CFastString("file://Foo.xml"));
     Do("Title_OnButtonPreview");
     EXPECT_TRUE(Press("ButtonOk"));
-    EXPECT_EQ(Create(), "Pack successfully registered");
+    EXPECT_TRUE(Create().starts_with("Pack successfully registered\n")); // but for the map's environment
     const auto asked = Server.TakeAsked();
     ASSERT_EQ(asked.size(), 3u);
     EXPECT_EQ(asked[0].Attachments.size(), 1u) << "what others see of it";
@@ -523,6 +523,8 @@ TEST_F(PackEditor, PacksWhatMapsAndPagesNeed)
         FramesUntil([&] { return Step(), !Member<CFastStringInt>(GetEditor(), "Contents_IncludedContents").empty(); });
         EXPECT_EQ(isWarned(), name != u"Own") << ToUtf8(name);
     }
+    WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Song"));
+    EXPECT_NE(Create().find("registered\n$i$C40(Warning"), std::string::npos);
 }
 
 // He writes its descriptor by hand, too, and tidies up while the editor is open.
