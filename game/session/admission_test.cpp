@@ -157,11 +157,14 @@ TEST(GameAdmission, NobodyGoesOnAsSomebodyElse)
 
     EXPECT_EQ(join(again, ""), "in") << "he comes back before his old connection has ended";
     EXPECT_FALSE(bob.Do([&] { return IsInGame(*bob.Machine); }));
-    static_cast<CGamePlayerInfo&>(*host.Machine->PlayerInfos[1]).PlaygroundTeamRequested = 2;
+    const CMwNodRef<CGameNetPlayerInfo> known = host.Machine->PlayerInfos[1];
     again.Do([&] { LeaveServer(*again.Machine); });
     run(60);
     EXPECT_EQ(join(eve, "secret"), "in") << "nobody else has the name now";
     EXPECT_NE(eve.Machine->LocalPlayer->GetPlayerId(), id);
+    EXPECT_EQ(join(again, ""), "in");
+    EXPECT_EQ(host.Machine->PlayerInfos.size(), 2u);
+    EXPECT_EQ(host.Machine->PlayerInfos[1], known) << "with all that the mode knows of him";
 }
 
 // A master server has signed who the player is; he signs what the server gives him.
