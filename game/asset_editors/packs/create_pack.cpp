@@ -236,9 +236,12 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
     former.reset();
     const CFastStringInt& fault = registered.End.Text;
     if (isMade) {
+        CFastStringInt message =
+            registered.Message.empty() ? Translated(u"Pack successfully registered") : registered.Message;
+        // Who makes a title does not see the list of what it needs.
+        if (Contents_IncludedContents.starts_with(kIncomplete)) message += u'\n' + CFastStringInt(kIncomplete);
         StartNewPack();
-        co_await ShowMessage(m_Dialogs, registered.Message.empty() ? Translated(u"Pack successfully registered")
-                                                                   : registered.Message);
+        co_await ShowMessage(m_Dialogs, message);
     } else if (!isCancelled)
         co_await ShowMessage(m_Dialogs, fault.empty()
                                             ? Translated(u"Pack creation failed.")

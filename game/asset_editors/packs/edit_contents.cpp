@@ -88,7 +88,7 @@ CMwRoutine CGameEditorPacks::ListContents()
     Contents_IncludedContents.clear();
     SPackDependencies needed = co_await ComputeDependencies(m_App.Get(), std::move(files), m_FormerPack);
     m_IncludedPacks = std::move(needed.Packs);
-    if (!needed.AreAllThere) Contents_IncludedContents = u"$i$C40(Warning: Could not obtain all dependencies.)$z\n\n";
+    if (!needed.AreAllThere) Contents_IncludedContents = CFastStringInt(kIncomplete) + u"\n\n";
     CFastStringInt names;
     for (const auto& file : needed.Files)
         if (m_Needed.Add(file.Get(), false, false)) names += file->FileName + u'\n';

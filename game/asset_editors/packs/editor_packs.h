@@ -88,6 +88,7 @@ private:
     CFastString ExistingPackId;         // that the new one takes the place of
     CMwNodRef<CSystemFid> m_FormerPack; // its file; null for titles, and where it is not here
     CFastStringInt Contents_Contents, Contents_IncludedContents, Title_BaseTitle;
+    static constexpr std::u16string_view kIncomplete = u"$i$C40(Warning: Could not obtain all dependencies.)$z";
     GmColor TitleMenu_Color;
     CMwNodRef<CSystemFid> m_TitleFile;
     std::vector<CMwNodRef<CSystemFid>> m_PacksAside; // until he leaves

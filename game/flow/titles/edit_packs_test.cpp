@@ -5,10 +5,12 @@
 #include "game/application/maps/load.h"
 #include "game/asset_editors/packs/editor_packs.h"
 #include "game/map/blocks/anchored_object.h"
+#include "game/map/blocks/block.h"
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/catalog/collection.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
+#include "game/map/object_info.h"
 #include "game/menus/menu_controls.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
@@ -395,7 +397,7 @@ TEST_F(PackEditor, MakesTitles)
     WriteMember(GetEditor(), "TitleMenu_DrovalinkName", CFastString("file://Foo.xml"));
     Do("Title_OnButtonPreview");
     EXPECT_TRUE(Press("ButtonOk"));
-    EXPECT_EQ(Create(), "Pack successfully registered");
+    EXPECT_TRUE(Create().starts_with("Pack successfully registered\n")); // but for the map's environment
     const auto asked = Server.TakeAsked();
     ASSERT_EQ(asked.size(), 3u);
     EXPECT_EQ(asked[0].Attachments.size(), 1u) << "what others see of it";
@@ -496,6 +498,33 @@ TEST_F(PackEditor, PacksWhatMapsAndPagesNeed)
     };
     FramesUntil(isWarned);
     EXPECT_TRUE(isWarned());
+
+    // Nor is what lies in his cache, also where he has another one of that name.
+    const auto fetch = [&](const char16_t* name, const std::string& bytes) {
+        const SSha256 checksum = ComputeSha256(bytes);
+        CSystemFid* const file =
+            App->CacheFolder->GetOrCreateFidByPath(CSystemPackManager::MakeCacheFileName(name, checksum));
+        EXPECT_TRUE(file->WriteContent(bytes));
+        return CMwNodRef<CSystemPackDesc>(&Packs.FindOrCreatePackDesc(checksum, name, file));
+    };
+    lamp->GroundPoint = { 1, 2, 3 };
+    const std::vector<u8> ofHost = SaveFile(*lamp);
+    const auto hostsLamp = fetch(u"Blocks\\Lamp.ObjectInfo.Kvz", { ofHost.begin(), ofHost.end() });
+    const auto hostsSong = fetch(u"Media\\Musics\\Song.ogg", "song");
+    map->AnchoredObjects[0]->Identifier = lamp->Ident;
+    for (const CFastStringInt name : { u"Own", u"Lamp", u"Song" }) {
+        map->MapName = name;
+        map->MadeWith.clear();
+        if (name == u"Lamp") map->MadeWith.push_back(hostsLamp);
+        map->CustomMusicPackDesc = name == u"Song" ? hostsSong : nullptr;
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Maps\\" + name + u".Map.Kvz"), *map));
+        Do("Contents_OnClear");
+        AddFile(u"Maps\\", name + u".Map.Kvz");
+        FramesUntil([&] { return Step(), !Member<CFastStringInt>(GetEditor(), "Contents_IncludedContents").empty(); });
+        EXPECT_EQ(isWarned(), name != u"Own") << ToUtf8(name);
+    }
+    WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Song"));
+    EXPECT_NE(Create().find("registered\n$i$C40(Warning"), std::string::npos);
 }
 
 // He writes its descriptor by hand, too, and tidies up while the editor is open.
