@@ -236,6 +236,11 @@ void CGameDialogs::ShowWait()
         BindControlMember(FindControlByName(frame, "ButtonCancel"), this, "AskYesNo_No");
         return Show(*frame, 0);
     }
+    if (values.Message.empty()) { // whoever waits shows something else, in the place of those below
+        Dialogs->OnClosed = nullptr;
+        if (IsDialogShown()) MenuContext->HideMenu(*Dialogs, m_Mode);
+        return;
+    }
     SetMessage(frame, GetWaitText(values.Message, wait.Detail));
     Progress = wait.Progress;
     CControlBase* const bar = FindControlByName(frame, "Progress");
