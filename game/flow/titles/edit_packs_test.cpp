@@ -383,19 +383,19 @@ TEST_F(PackEditor, UpdatesASkinAsItsAuthorHasItNow)
 // For all others there is one of each name.
 TEST_F(PackEditor, MendsThePackThatWasPublishedAMomentAgo)
 {
-    Files.Disk.Write("user/Maps/a.txt", "x");
+    Files.Disk.Write("user/Maps/Cup.txt", "x");
     const auto publish = [&](bool isSureToReplace) {
         Server.TakeAsked();
         EXPECT_EQ(Create(isSureToReplace), "Pack successfully registered");
         const auto asked = Server.TakeAsked();
         return asked.empty() ? "nothing" : asked[0].Body.substr(0, asked[0].Body.find("<t"));
     };
-    AddFile(u"Maps\\", u"a.txt");
-    Server.Answers["GetCreditedPackages"] = "<c><p><i><i>8</i><n>a</n></i></p></c>";
+    AddFile(u"Maps\\", u"Cup.txt");
+    Server.Answers["GetCreditedPackages"] = "<c><p><i><i>8</i><n>Cup</n></i></p></c>";
     EXPECT_EQ(publish(false).find("<i>8</i>"), std::string::npos);
     ChooseExisting("ButtonYes");
     EXPECT_NE(publish(false).find("<i>8</i>"), std::string::npos);
-    AddFile(u"Maps\\", u"a.txt"); // as a new one, but with its name
+    AddFile(u"Maps\\", u"Cup.txt"); // as a new one, but with its name
     EXPECT_NE(publish(true).find("<i>8</i>"), std::string::npos);
 }
 
