@@ -114,9 +114,10 @@ CMwRoutine CGameEditorPacks::EditExistingPack(SExistingPack pack)
     const CMwNodRef<CSystemFid> file = FindPackFile(pack),
                                 descriptor = title.IsAssigned() ? GetTitleFile(title) : nullptr;
     const bool hasFolder = descriptor && descriptor->Exists();
-    const u64 date = file        ? CGamePacks::Read(*file)->Header.CreationDate
-                     : hasFolder ? GetFileStatus(descriptor->GetFullFileName()).LastWriteTime
-                                 : 0;
+    // A title's folder counts, also when its pack has come from another computer since.
+    const u64 date = hasFolder ? GetFileStatus(descriptor->GetFullFileName()).LastWriteTime
+                     : file    ? CGamePacks::Read(*file)->Header.CreationDate
+                               : 0;
     const CFastStringInt question =
         date != 0 ? FormatArgs(Translated(u"On this computer, \"$<%1$>\" is as of %2.\nGo on with that?"),
                                { pack.Name, ShowDate(date) })
