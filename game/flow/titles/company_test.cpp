@@ -1853,8 +1853,9 @@ struct STeamPlayer : SCompany {
     CFastString ReadPlayers(const char* frame, const char* signs) const
     {
         auto& root = static_cast<CControlContainer&>(*Screen->GetInterfaceRoot());
+        auto* const shown = FindNamed<CControlContainer>(&root, frame);
         std::vector<CControlBase*> labels;
-        FindNamed<CControlContainer>(&root, frame)->CollectDescendantsOfClass(ClassIdOf<CControlLabel>, labels);
+        if (shown->GetIsVisible()) shown->CollectDescendantsOfClass(ClassIdOf<CControlLabel>, labels);
         CFastString players;
         for (CControlBase* const name : labels) {
             if (name->GetIdName() != "LabelPlayerName" || !name->GetParent()->GetIsVisible()) continue;
