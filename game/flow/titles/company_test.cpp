@@ -1861,7 +1861,8 @@ struct STeamPlayer : SCompany {
             if (name->GetIdName() != "LabelPlayerName" || !name->GetParent()->GetIsVisible()) continue;
             const auto* const stripe = FindNamed<CControlQuad>(name->GetParent(), "QuadBgImg");
             players += ToUtf8(static_cast<CControlLabel*>(name)->Label);
-            if (stripe) players += stripe->IconVertexColors.x > stripe->IconVertexColors.z ? signs[0] : signs[1];
+            if (stripe && stripe->GetVisualTrees()[0])
+                players += stripe->IconVertexColors.x > stripe->IconVertexColors.z ? signs[0] : signs[1];
         }
         return players;
     }
