@@ -7,6 +7,7 @@
 #include "game/application/profiles/input_bindings.h"
 #include "game/application/switcher.h"
 #include "game/hud/control_messages.h"
+#include "game/hud/control_scores.h"
 #include "game/players/terminal.h"
 #include "game/playground/playground_basic.h"
 #include "game/profile/profile.h"
@@ -155,6 +156,11 @@ template <class Playground = CTestPlayground> struct SPlayedGame : SGameProgram 
         WriteMember(*messages, "MessageModel", line.Nod());
         add(*root, "FrameMessages", messages);
         add(*root, "FrameDrovalinkPageContainer", CreateControl(ClassIdOf<CControlFrame>));
+        const auto card = CreateControl<CControlFrame>();
+        add(*card, "LabelPlayerName", CreateControl(ClassIdOf<CControlLabel>));
+        const auto scores = CreateControl(ClassIdOf<CGamePlaygroundControlScores>);
+        WriteMember(*scores, "CardModelPlayer", card.Nod());
+        add(*root, "FrameScores", scores);
         const auto chat = CreateControl<CControlFrame>();
         add(*root, "FrameChat", chat.Get());
         add(*chat, "LabelChat", CreateControl(ClassIdOf<CControlLabel>));

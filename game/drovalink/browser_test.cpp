@@ -8,6 +8,7 @@
 #include "control/lookup.h"
 #include "control/quad.h"
 #include "control/style/style_sheet.h"
+#include "core/text/format.h"
 #include "game/drovalink/page_container.h"
 #include "game/drovalink/script_handler_sphere.h"
 #include "game/menus/menu.h"
@@ -262,26 +263,33 @@ TEST_F(PageScene, PlayersStandOnTheCardThatTheirListNames)
 {
     const CMwNodRef<CTeamHandler> handler = new CTeamHandler;
     handler->Players.push_back({ .Player = new CGamePlayerInfo, .CountryName = u"France" });
-    const CMwNodRef<CControlFrame> card = CreateControl<CControlFrame>();
+    const CMwNodRef<CControlFrame> card = CreateControl<CControlFrame>(), large = CreateControl<CControlFrame>();
     card->Id = CMwId("CardPlayer");
-    PageScene::Add<CControlButton>(*card, "Button", {}, { 0.8f, 0.3f });
-    PageScene::Add<CControlLabel>(*card, "LabelPlayerCountryName");
+    PageScene::Add<CControlButton>(*card, "Button", {}, { 0.8f, 0.2f });
+    large->Id = CMwId("Large");
+    PageScene::Add<CControlButton>(*large, "Button", {}, { 0.8f, 0.3f });
+    PageScene::Add<CControlLabel>(*large, "LabelPlayerCountryName");
+    card->AddControl(*large);
     const CMwNodRef<CMwRefBuffer> styles = new CMwRefBuffer;
     styles->Add(card.Get());
     const CMwNodRef<CControlStyleSheet> sheet = new CControlStyleSheet;
     sheet->SetBuffer(styles.Get());
-    CXmlTree document;
-    document.LoadFromMemory("<drovalink version='1'><playerlist id='l' lines='2' columns='1' style='CardPlayer'/>"
-                            "</drovalink>");
-    Page = new CGameDrovalinkPage({ .StyleSheet = sheet.Get(), .ScriptHandler = handler.Get() });
-    Page->LoadFromXml(document.RootElement());
-    Page->Update(true);
-    auto& cells = static_cast<CControlFrame&>(*Find("l").Control);
-    ASSERT_EQ(cells.GetChilds().size(), 2u);
-    EXPECT_NEAR(cells.GetChildPlace(1).Transl.y, -0.3f, 1e-6);
-    const auto* const country = FindNamed<CControlLabel>(cells.GetChilds()[0].Get(), "LabelPlayerCountryName");
-    ASSERT_TRUE(country);
-    EXPECT_EQ(country->Label, u"France");
+    for (const auto& [substyle, height] : { std::pair("", 0.2f), { "Large", 0.3f } }) {
+        CXmlTree document;
+        document.LoadFromMemory(
+            Format("<drovalink version='1'><playerlist id='l' lines='2' columns='1' style='CardPlayer' substyle='%s'/>"
+                   "</drovalink>",
+                   substyle));
+        Page = new CGameDrovalinkPage({ .StyleSheet = sheet.Get(), .ScriptHandler = handler.Get() });
+        Page->LoadFromXml(document.RootElement());
+        Page->Update(true);
+        auto& cells = static_cast<CControlFrame&>(*Find("l").Control);
+        ASSERT_EQ(cells.GetChilds().size(), 2u);
+        EXPECT_NEAR(cells.GetChildPlace(1).Transl.y, -height, 1e-6);
+        const auto* const country = FindNamed<CControlLabel>(cells.GetChilds()[0].Get(), "LabelPlayerCountryName");
+        ASSERT_TRUE(country);
+        EXPECT_EQ(country->Label, u"France");
+    }
 }
 
 TEST(PlatformPages, KnowWhereThePlayerIs)

@@ -1,4 +1,5 @@
 #include "control/label.h"
+#include "control/lookup.h"
 #include "control/quad.h"
 #include "game/hud/control_bo_players.h"
 #include "game/hud/control_messages.h"
@@ -85,14 +86,29 @@ TEST_F(HudFrames, PlayersStandInColumns)
     EXPECT_NEAR(second.y - first.y, 0.1f, 1e-5f);
 }
 
-TEST_F(HudFrames, ScoresHavePages)
+TEST_F(HudFrames, ScoresHaveAPlaceForAll)
 {
-    const auto frame = AddFrame<CGamePlaygroundControlScores>("CardModelPlayer", {});
+    const auto frame = AddFrame<CGamePlaygroundControlScores>("CardModelPlayer", NewCard({ "LabelPlayerName" }));
     const auto next = Add(*frame, "ButtonNextPage");
-    frame->SetTable(Add(*frame, "Table").Get(), {}, 3);
-    frame->PrevPage();
-    EXPECT_EQ(frame->GetPage(), 0u);
+    std::vector<SDrovalinkPlayer> players;
+    for (char16_t name = 'a'; name <= 't'; ++name) {
+        CGamePlayerInfo& player = *players.emplace_back(SDrovalinkPlayer{ .Player = new CGamePlayerInfo }).Player;
+        player.Name = { name };
+        player.PlaygroundTeamRequested = name < 'd' ? 2 : 1;
+    }
+    const auto read = [&](bool areInTeams) {
+        frame->SetPlayers(players, areInTeams);
+        CFastStringInt seen;
+        for (const CMwNodRef<CControlBase>& card : frame->GetChilds())
+            if (const auto* const name = FindNamed<CControlLabel>(card.Get(), "LabelPlayerName"))
+                seen += card->GetIsVisible() ? name->Label : u"-";
+        return ToUtf8(seen);
+    };
+    EXPECT_EQ(read(false), "abcdefghijklmnop");
+    EXPECT_EQ(read(true), "defghijkabc-----");
     for (int i = 0; i < 5; ++i) frame->NextPage();
-    EXPECT_EQ(frame->GetPage(), 2u);
+    EXPECT_EQ(read(true), "t---------------");
     EXPECT_TRUE(next->IsReadOnly);
+    players.resize(3);
+    EXPECT_EQ(read(false), "abc-------------") << "who was on the last page sees them, too";
 }

@@ -1,8 +1,9 @@
 #include "game/hud/control_scores.h"
 
 #include "control/lookup.h"
-#include "control/text.h"
 #include "core/chunk_rows.h"
+
+#include <algorithm>
 
 // clang-format off
 #define OLD_CHUNK_0 STORES(it.ListLineCount, it.ListColumnCount, it.CardModelPlayer)
@@ -52,13 +53,75 @@ MW_CLASS_TABLE(CGamePlaygroundControlScores) = {
 };
 // clang-format on
 
-void CGamePlaygroundControlScores::SetTable(CControlBase* table, FRows rows, u32 pageCount)
+// The cells.
+
+u32 CGamePlaygroundControlScores::GetLineCount() const { return std::min(ListLineCount, 50u); }
+u32 CGamePlaygroundControlScores::GetColumnCount() const { return std::min(ListColumnCount, 10u); }
+
+void CGamePlaygroundControlScores::MakeCells()
 {
-    const CMwNodRef<CControlBase> former = std::exchange(m_Table, table);
-    if (former && former != m_Table) RemoveControl(*former);
-    if (table && table->GetParent() != this) AddControl(*table);
-    m_Rows = std::move(rows);
-    PageCount = std::max(pageCount, 1u);
+    if (!CardModelPlayer || !CardModelPlayer->IsContainer()) return;
+    const CControlBase* const background = FindControlByName(CardModelPlayer.Get(), "QuadBg");
+    const GmVec2 card = (background ? background : CardModelPlayer.Get())->GetSize() * PlayerScale;
+    const GmVec2 step = { card.x * (1 + HorizontalMargin), card.y * (1 + VerticalMargin) };
+    const u32 lineCount = GetLineCount(), columnCount = GetColumnCount();
+    const float middle = columnCount > 1 ? card.x * CenterMargin : 0;
+    const GmVec2 start =
+        IsCentered ? GmVec2{ (step.x * float(columnCount) + middle) / 2, step.y * float(lineCount) / 2 } : GmVec2{};
+    for (u32 column = 0; column < columnCount; ++column)
+        for (u32 line = 0; line < lineCount; ++line) {
+            const CMwNodRef<CSceneMobil> copy = CardModelPlayer->Duplicate();
+            if (!copy || !copy->IsKindOf(ClassIdOf<CControlContainer>)) return;
+            CPlayerCell& cell = m_Cells.emplace_back(static_cast<CControlContainer&>(*copy));
+            cell.Card->IsNotArchived = true;
+            const float left = step.x * float(column) + (column >= columnCount / 2 ? middle : 0);
+            GmIso4 place;
+            place.SetDiagTrans({ PlayerScale, PlayerScale, 1 }, { start.x - left, start.y - step.y * float(line), 0 });
+            SetChildPlace(AddControl(*cell.Card, place.Transl), place);
+        }
+    UpdatePageButtons();
+}
+
+void CGamePlaygroundControlScores::RemoveCells()
+{
+    for (const CPlayerCell& cell : std::exchange(m_Cells, {})) RemoveControl(*cell.Card);
+}
+
+// The players.
+
+void CGamePlaygroundControlScores::SetPlayers(std::vector<SDrovalinkPlayer> players, bool areInTeams)
+{
+    if (m_Cells.empty()) MakeCells();
+    if (HidePureSpectators) std::erase_if(players, [](const auto& each) { return each.Player->WishSpectator; });
+    size_t ofFirstTeam = players.size(), cellsOfFirst = m_Cells.size();
+    if (areInTeams) {
+        const auto others = std::ranges::stable_partition(
+            players, [](const auto& each) { return each.Player->PlaygroundTeamRequested == 1; });
+        if (GetColumnCount() > 1) {
+            ofFirstTeam -= others.size();
+            cellsOfFirst = std::min(cellsOfFirst, size_t(GetLineCount()) * (GetColumnCount() / 2));
+        }
+    }
+    const std::span<const SDrovalinkPlayer> all(players);
+    const std::pair<std::span<const SDrovalinkPlayer>, size_t> halves[] = {
+        { all.first(ofFirstTeam), cellsOfFirst }, { all.subspan(ofFirstTeam), m_Cells.size() - cellsOfFirst }
+    };
+    size_t pageCount = 1, cell = 0;
+    for (const auto& [own, count] : halves)
+        if (count != 0) pageCount = std::max(pageCount, (own.size() + count - 1) / count);
+    SetPageCount(u32(pageCount));
+    for (const auto& [own, count] : halves)
+        for (size_t i = Page * count; i < (Page + 1) * count; ++i, ++cell) {
+            const auto row = i < own.size() ? std::optional<CPlayerCell::SRow>(own[i]) : std::nullopt;
+            m_Cells[cell].Show(row ? &*row : nullptr);
+        }
+}
+
+// The pages.
+
+void CGamePlaygroundControlScores::SetPageCount(u32 count)
+{
+    if (std::exchange(PageCount, count) == count) return;
     Page = std::min(Page, PageCount - 1);
     UpdatePageButtons();
 }
@@ -83,21 +146,20 @@ void CGamePlaygroundControlScores::UpdatePageButtons()
     }
 }
 
+// Where the pointer is, the name shows.
 void CGamePlaygroundControlScores::UpdateHover()
 {
     CControlFrame::UpdateHover();
-    if (!m_Table || !m_Table->GetIsVisible()) return;
-    for (const auto& row : m_Rows)
-        for (const SCell& cell : row) {
-            const bool isFocused = cell.Area && cell.Area->HasFocus();
-            if (!cell.Text || cell.Text->IsVisualFocusForced == isFocused) continue;
-            cell.Text->IsVisualFocusForced = isFocused;
-            cell.Text->Draw();
-        }
+    for (const CPlayerCell& cell : m_Cells) {
+        const bool isFocused = cell.Button && cell.Button->HasFocus();
+        if (!cell.Name || std::exchange(cell.Name->IsVisualFocusForced, isFocused) == isFocused) continue;
+        cell.Name->Draw();
+    }
 }
 
 void CGamePlaygroundControlScores::Clean()
 {
-    SetTable(nullptr, {}, 1);
+    RemoveCells();
+    SetPageCount(1);
     CControlFrame::Clean();
 }

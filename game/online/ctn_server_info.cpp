@@ -201,12 +201,12 @@ void CGameCtnNetServerInfo::ArchivePlaces(CClassicArchive& archive)
 
 void CGameCtnNetServerInfo::ArchiveGameFlags(CClassicArchive& archive)
 {
-    u32 flags = IsWarmUp | SecondStateFlag << 1 | ThirdStateFlag << 2 | AllowDownload << 3 |
+    u32 flags = IsWarmUp | IsTeamMode << 1 | ThirdStateFlag << 2 | AllowDownload << 3 |
                 (u32(LadderMode) & 3) << 4 | (u32(VehicleNetQuality) & 1) << 6;
     DoFields(archive, flags);
     if (archive.IsWriting) return;
     IsWarmUp = flags & 1;
-    SecondStateFlag = flags >> 1 & 1;
+    IsTeamMode = flags >> 1 & 1;
     ThirdStateFlag = flags >> 2 & 1;
     AllowDownload = flags >> 3 & 1;
     LadderMode = flags >> 4 & 3 ? ELadderMode::Forced : ELadderMode::NoLadder;

@@ -101,7 +101,8 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     EValidationAction ValidationAction_Invalid = EValidationAction::Ban,
                       ValidationAction_NA = EValidationAction::ResetScore;
 
-    bool IsWarmUp = false, SecondStateFlag = false, ThirdStateFlag = false;
+    bool IsWarmUp = false, ThirdStateFlag = false;
+    bool IsTeamMode = false; // the mode says so: what players do counts for their teams
     u32 PlaygroundRoundNum = 0, PlaygroundRoundNumToPlay = 0;
     u32 ValidationSeed = 0;
     u32 RoundStartTime = 0; // in game time, ms

@@ -73,7 +73,7 @@ void CGameCtnNetServerInfo::WriteServerXml(TiXmlElement& host) const
     xml.Number("rt", GetRtValue());
     xml.Text("scn", GetScnText());
     xml.Text("scv", SettingsValue);
-    xml.Number("sct", SecondStateFlag);
+    xml.Number("sct", IsTeamMode);
     xml.Real("plm", PlayersLevelMin);
     xml.Real("pla", PlayersLevelAvg);
     xml.Real("plx", PlayersLevelMax);

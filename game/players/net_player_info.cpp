@@ -53,7 +53,6 @@ void CGameNetPlayerInfo::Reset()
     State = ChallengeSequenceNumber = StateTime = LatestNetUpdate = 0;
     Live_IsRegisteredToMasterServer = false;
     Live_UpdateLastTime = 0;
-    TeamChatWord = 0;
     PageAnswers = {};
     Changed = true;
     NetLevel = kPlayerState;

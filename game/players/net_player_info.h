@@ -55,7 +55,6 @@ class CGameNetPlayerInfo : public CMwNod {
     u8 SpectatorTargetId = SNetPlayerIdPool::kNone;
     u32 NbSpectators = 0;
     ESpectatorMode SpectatorMode = ESpectatorMode::Void;
-    u32 TeamChatWord = 0; // not 0: what the player types goes to his team
 
     u32 State = 0, StateTime = 0; // game/game_state.h, and since when, ms
     u32 ChallengeSequenceNumber = 0;

@@ -159,7 +159,7 @@ bool CPlaygroundChat::OnInputEvent(const SInputValue& event)
     if (port->IsKeyDown(SInputKey("LMENU")) || port->IsKeyDown(SInputKey("RMENU"))) return false;
     const bool isShifted = port->IsKeyDown(SInputKey("LSHIFT")) || port->IsKeyDown(SInputKey("RSHIFT"));
     const CGamePlayerInfo* const local = m_Playground.GetLocalPlayerInfo();
-    const bool isToTeam = !isToAll && !isShifted && local && local->TeamChatWord != 0;
+    const bool isToTeam = !isToAll && !isShifted && local && !local->WishSpectator && m_Playground.GetTeams();
     Focus(isToTeam ? u"/t " : u"", isToTeam ? 3 : 0);
     return true;
 }

@@ -195,7 +195,7 @@ void CGamePlaygroundInterface::Update()
     SetControlVisible(m_Messages.Get(),
                       !ui.Has(SGameUIValues::OverlayHideNotices) && !ui.Has(SGameUIValues::OverlayHideAll));
     if (m_Messages) m_Messages->Update(now);
-    UpdateScores(ui);
+    UpdateScores(*config);
     UpdatePodium(ui, now);
     if (m_Chat) m_Chat->Update(now, ui.Has(SGameUIValues::OverlayHideChat) || ui.Has(SGameUIValues::OverlayHideAll));
     if (CGameShownPages* const sent = FindSentPages()) m_Pages->Show(*sent);
@@ -232,8 +232,9 @@ void CGamePlaygroundInterface::TellWhatIsSeen(const SGameUIValues& ui) const
 }
 
 // The table follows its key, unless the mode wants it otherwise.
-void CGamePlaygroundInterface::UpdateScores(const SGameUIValues& ui)
+void CGamePlaygroundInterface::UpdateScores(const CGamePlaygroundUIConfig& config)
 {
+    const SGameUIValues& ui = config.GetValues();
     const CInputPort* const port = GetApp()->InputPort.Get();
     const bool isHeld =
         port && !m_Playground->IsInterrupted() && port->GetInputState(PlayAction("Show/hide scores")).Value != 0;
@@ -241,8 +242,13 @@ void CGamePlaygroundInterface::UpdateScores(const SGameUIValues& ui)
     m_AreScoresShown = !isHidden && ui.ScoreTableVisibility != EUIVisibility::ForcedHidden &&
                        isHeld != (ui.ScoreTableVisibility == EUIVisibility::ForcedVisible);
     m_IsAltMenuShown = !isHidden && m_Playground->IsAltHeld();
-    if (m_Scores && m_Scores->GetIsVisible() != m_AreScoresShown)
-        SetControlVisibleAndDraw(m_Scores.Get(), m_AreScoresShown);
+    if (!m_Scores) return;
+    const bool hasPage = std::ranges::any_of(config.GetLayers(), [](const auto& layer) {
+        return layer->GetType() == EUILayerType::ScoresTable && layer->GetIsVisible();
+    });
+    const bool isTableShown = m_AreScoresShown && !hasPage && !ui.Has(SGameUIValues::ScoreTableOnlyDrovalink);
+    if (isTableShown) m_Scores->SetPlayers(DrovalinkScriptHandler->QueryPlayers({}), m_Playground->GetTeams());
+    if (m_Scores->GetIsVisible() != isTableShown) SetControlVisibleAndDraw(m_Scores.Get(), isTableShown);
 }
 
 // How loud the parts of the game are: as its map wants it, and otherwise below the ground and from afar.
@@ -287,7 +293,7 @@ bool CGamePlaygroundInterface::OnInputEvent(const SInputValue& event)
     const bool isKey = event.Input >= std::begin(g_Inputs) && event.Input < std::end(g_Inputs);
     const bool isTaken = isKey && root->HandleActionOrUrlLink(event);
     if (!wasTyping && m_Chat && m_Chat->OnInputEvent(event)) return true;
-    if (m_Scores && m_AreScoresShown && event.Value != 0) {
+    if (m_Scores && m_Scores->GetIsVisible() && event.Value != 0) {
         if (event.Input == PlayAction("Prev score page")) return m_Scores->PrevPage(), true;
         if (event.Input == PlayAction("Next score page")) return m_Scores->NextPage(), true;
     }

@@ -64,7 +64,7 @@ private:
     void ChatNextPage();
     void ChatPreviousPage();
     void ChatFoldUnfold();
-    void UpdateScores(const SGameUIValues& ui);
+    void UpdateScores(const CGamePlaygroundUIConfig& config);
     void UpdatePodium(const SGameUIValues& ui, u32 now);
     void TellWhatIsSeen(const SGameUIValues& ui) const;
     void UpdateBalance();

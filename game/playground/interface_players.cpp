@@ -1,5 +1,8 @@
 // The players of a game, as lists on its pages show them.
 #include "control/frame.h"
+#include "control/quad.h"
+#include "control/style/style.h"
+#include "function/enum.h"
 #include "game/application/ctn_app.h"
 #include "game/online/ctn_server_info.h"
 #include "game/players/player.h"
@@ -10,9 +13,23 @@
 #include "game/session/network.h"
 #include "game/session/players.h"
 #include "net/master/account_rules.h"
+#include "plug/shading/material.h"
+#include "plug/shading/shader_apply.h"
 #include "system/packs/pack_desc.h"
 
 #include <algorithm>
+
+// Of the colour that the player has.
+static CMwNodRef<CControlStyle> MakeStripeStyle()
+{
+    const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
+    shader->SetVertexColorMode(CPlugShaderGeneric::CopyVertex, {});
+    const CMwNodRef<CFuncEnum> icons = new CFuncEnum;
+    icons->AddValue(new CPlugMaterial(shader.Get()));
+    const CMwNodRef<CControlStyle> style = new CControlStyle;
+    style->ButtonDefaultIcons = icons;
+    return style;
+}
 
 // For pages that name no card of their own.
 SDrovalinkPlayerLayout CGameScriptHandlerPlaygroundInterface::GetPlayerListLayout(const CFastString&,
@@ -38,6 +55,13 @@ SDrovalinkPlayerLayout CGameScriptHandlerPlaygroundInterface::GetPlayerListLayou
         part->Id = CMwId(name);
         part->SetSize({ width, kSize.y });
         cell->AddControl(*part, { -left, 0, 0 });
+    }
+    if (IsTeamMode()) {
+        const CMwNodRef<CControlQuad> stripe = CreateControl<CControlQuad>();
+        stripe->Id = CMwId("QuadBgImg");
+        stripe->SetSize({ kIcon / 6, kSize.y });
+        stripe->SetStyle(MakeStripeStyle().Get());
+        cell->AddControl(*stripe);
     }
     return { .Cell = cell.Get(), .Origin = {}, .CellSize = kSize };
 }
@@ -68,7 +92,7 @@ std::vector<SDrovalinkPlayer> CGameScriptHandlerPlaygroundInterface::QueryPlayer
     std::vector<SDrovalinkPlayer> players;
     const CGameCtnApp* const app = m_Playground ? m_Playground->App : nullptr;
     const CGameNetwork* const session = app ? app->Network.Get() : nullptr;
-    const auto* const server = session ? static_cast<CGameCtnNetServerInfo*>(session->ServerInfo.Get()) : nullptr;
+    const CGameCtnNetServerInfo* const teams = m_Playground ? m_Playground->GetTeams() : nullptr;
     std::vector<CFastString> logins = Split(std::string_view(filter.Logins), ",; ", true);
     for (CFastString& login : logins) login = NormalizeLogin(login, false);
     const auto add = [&](CGamePlayerInfo& info) {
@@ -79,8 +103,7 @@ std::vector<SDrovalinkPlayer> CGameScriptHandlerPlaygroundInterface::QueryPlayer
         if (!HasStatus(player, filter.Status) || (filter.Team >= 0 && u32(filter.Team) != team)) return;
         if (!filter.Logins.empty() && std::ranges::find(logins, info.GetLogin()) == logins.end()) return;
         player.CountryName = GetCountryName(info);
-        if (IsTeamMode() && server && (team == 1 || team == 2))
-            player.Color = server->GetTeamProfile(team).GetPrimaryColor();
+        if (teams && (team == 1 || team == 2)) player.Color = teams->GetTeamProfile(team).GetPrimaryColor();
         players.push_back(std::move(player));
     };
     if (session)
@@ -89,5 +112,7 @@ std::vector<SDrovalinkPlayer> CGameScriptHandlerPlaygroundInterface::QueryPlayer
         }
     else if (CGamePlayerInfo* const local = GetLocalPlayerInfo())
         add(*local);
+    // In the same order wherever they are seen: each machine knows its own player first.
+    std::ranges::stable_sort(players, {}, [](const auto& each) { return each.Player->GetPlayerId(); });
     return players;
 }

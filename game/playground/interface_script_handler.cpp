@@ -46,11 +46,7 @@ CGamePlaygroundUIConfig* CGameScriptHandlerPlaygroundInterface::GetUI() const
     return interface ? interface->GetUIConfig() : nullptr;
 }
 
-bool CGameScriptHandlerPlaygroundInterface::IsTeamMode() const
-{
-    const CGamePlayerInfo* const player = GetLocalPlayerInfo();
-    return player && player->TeamChatWord != 0;
-}
+bool CGameScriptHandlerPlaygroundInterface::IsTeamMode() const { return m_Playground && m_Playground->GetTeams(); }
 
 bool CGameScriptHandlerPlaygroundInterface::IsSpectating() const
 {

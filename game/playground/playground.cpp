@@ -19,7 +19,7 @@
 #include "game/playground/terminals.h"
 #include "game/replays/replay_record.h"
 #include "game/scene/game_scene.h"
-#include "game/session/network.h"
+#include "game/session/ctn_network.h"
 #include "input/keys.h"
 #include "input/port.h"
 #include "scene/scene3d.h"
@@ -107,6 +107,13 @@ static void RecordNewcomer(CGameCtnReplayRecord& replay, CGamePlayer& player)
 }
 
 bool CGamePlayground::IsOnline() const { return App->Network && App->Network->IsInNetworkGame; }
+
+const CGameCtnNetServerInfo* CGamePlayground::GetTeams() const
+{
+    const CGameCtnNetwork* const session = App ? GetSession(*App) : nullptr;
+    const bool isPlayed = session && session->ServerInfo && session->GetCtnServerInfo().IsTeamMode;
+    return isPlayed ? &session->GetCtnServerInfo() : nullptr;
+}
 
 // Players come and go, and may watch for a while.
 void CGamePlayground::FollowSession()

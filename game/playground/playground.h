@@ -11,6 +11,7 @@
 
 class CGameAnalyzer;
 class CGameCtnApp;
+class CGameCtnNetServerInfo;
 class CGamePlayerInfo;
 class CGamePlayer;
 class CGamePlaygroundInterface;
@@ -66,6 +67,7 @@ class CGamePlayground : public CGamePlaygroundModule {
     CGamePlayer* FindPlayerByNumber(u32 number) const;
     CGamePlayer* FindPlayerByLogin(const CFastString& login) const;
     CGamePlayerInfo* GetLocalPlayerInfo() const;
+    const CGameCtnNetServerInfo* GetTeams() const; // as its profiles have them; null: nobody plays for a team
     SInputValue GetInputState(const CGamePlayer& player, const SInputDesc* input) const; // on his own device
 
     // Whom a screen shows, and how: cameras, eyes and ears follow from it.

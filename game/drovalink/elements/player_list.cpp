@@ -2,14 +2,11 @@
 
 #include "control/frame.h"
 #include "control/lookup.h"
+#include "core/known_id.h"
 #include "game/drovalink/elements/label.h"
 #include "game/drovalink/page.h"
 #include "game/drovalink/script_handler.h"
-#include "game/players/avatar.h"
-#include "game/players/player_tags.h"
 #include "net/master/account_rules.h"
-#include "plug/file/bitmap.h"
-#include "system/packs/pack_desc.h"
 
 #include <algorithm>
 #include <cmath>
@@ -19,10 +16,12 @@ MW_CLASS_TABLE(CGameDrovalinkPlayerList) = {
     .MemberTags = kForScripts,
 };
 
-// A cell may be a card of the page's sheet. It is as large as its button.
-static void TakeCard(CMwNod& card, SDrovalinkPlayerLayout* layout)
+// A cell may be a card of the page's sheet, or one of several on it. It is as large as its button.
+static void TakeCard(CControlContainer& card, const CFastString& substyle, SDrovalinkPlayerLayout* layout)
 {
-    layout->Cell = static_cast<CControlContainer*>(&card);
+    const CMwId id = FindKnownId(substyle);
+    CControlBase* const part = id.IsAssigned() ? card.FindControlById(id) : nullptr;
+    layout->Cell = part && part->IsContainer() ? static_cast<CControlContainer*>(part) : &card;
     const CControlBase* const button = FindControlByName(layout->Cell.Get(), "Button");
     const GmVec2 size = button ? button->GetSize() : layout->Cell->GetSize();
     if (size.x > 0 && size.y > 0) layout->CellSize = size;
@@ -42,16 +41,17 @@ CGameDrovalinkPlayerList::CGameDrovalinkPlayerList(CGameDrovalinkPage& page, con
     SDrovalinkPlayerLayout layout =
         handler->GetPlayerListLayout(names.Style, names.Substyle, alignment.Horizontal, alignment.Vertical);
     CMwNod* const card = page.FindInStyleSheet(names.Style);
-    if (layout.Cell && card && card->IsKindOf(ClassIdOf<CControlContainer>)) TakeCard(*card, &layout);
+    if (layout.Cell && card && card->IsKindOf(ClassIdOf<CControlContainer>))
+        TakeCard(static_cast<CControlContainer&>(*card), names.Substyle, &layout);
     if (layout.Cell) MakeCells(node, layout, alignment);
 }
 
 void CGameDrovalinkPlayerList::ReadPlayers(const TiXmlElement& node)
 {
     for (auto* player = node.FirstChildElement("player"); player; player = player->NextSiblingElement("player"))
-        m_Listed.push_back({ .Status = { .IsAlive = XmlReadAttributeBool(player, "isalive", true) },
-                             .Name = FromUtf8(ReadPageText(*player, "nickname")),
-                             .Login = NormalizeLogin(ReadPageText(*player, "login"), false) });
+        m_Listed.emplace_back(SDrovalinkPlayerStatus{ .IsAlive = XmlReadAttributeBool(player, "isalive", true) },
+                              FromUtf8(ReadPageText(*player, "nickname")),
+                              NormalizeLogin(ReadPageText(*player, "login"), false));
     m_IsStatic = !m_Listed.empty() || XmlReadAttributeBool(&node, "static", false);
     if (u32 team = 0; ReadPageNatural(node, "team", &team) && (team == 1 || team == 2)) m_Filter.Team = s32(team);
     constexpr const char* kStatus[] = { "Playing", "Spectating", "PlayingAndAlive" };
@@ -90,68 +90,28 @@ void CGameDrovalinkPlayerList::MakeCells(const TiXmlElement& node, const SDroval
         for (u32 row = 0; row < rowCount; ++row) {
             const CMwNodRef<CSceneMobil> copy = layout.Cell->Duplicate();
             if (!copy || !copy->IsKindOf(ClassIdOf<CControlContainer>)) return;
-            m_Cells.push_back(MakeCell(static_cast<CControlContainer&>(*copy)));
+            m_Cells.emplace_back(static_cast<CControlContainer&>(*copy));
             const GmVec3 position{ start.x + step.x * float(column), start.y + step.y * float(row), 0 };
-            frame.SetChildPlace(frame.AddControl(*m_Cells.back().Frame, position), { {}, position });
-            SetControlReadOnly(m_Cells.back().Frame.Get(), false, true);
+            frame.SetChildPlace(frame.AddControl(*m_Cells.back().Card, position), { {}, position });
+            SetControlReadOnly(m_Cells.back().Card.Get(), false, true);
         }
-}
-
-CGameDrovalinkPlayerList::SCell CGameDrovalinkPlayerList::MakeCell(CControlContainer& frame)
-{
-    const auto label = [&](const char* name) { return FindNamed<CControlLabel>(&frame, name); };
-    const auto gauge = [&](const char* name) { return FindNamed<CControlUiRange>(&frame, name); };
-    SCell cell = { .Frame = &frame,
-                   .Background = FindNamed<CControlQuad>(&frame, "QuadBgImg"),
-                   .Button = FindControlByName(&frame, "Button"),
-                   .Avatar = label("IconPlayerAvatar"),
-                   .Name = label("LabelPlayerName"),
-                   .Zone = label("IconZone"),
-                   .Country = label("LabelPlayerCountryName"),
-                   .Gun = label("LabelGunIcon"),
-                   .StaminaAction = label("LabelStaminaActionIcon"),
-                   .Health = gauge("UIRangeHealthBar"),
-                   .Energy = gauge("UIRangeEnergyBar"),
-                   .Stamina = gauge("UIRangeStaminaBar"),
-                   .Tags = {},
-                   .HasTags = false };
-    auto* const tags = FindNamed<CControlContainer>(&frame, "FrameAvatarControl");
-    cell.HasTags = tags;
-    if (tags) cell.Tags.Bind(tags);
-    return cell;
 }
 
 // The players.
 
-CGameDrovalinkPlayerList::SRow CGameDrovalinkPlayerList::MakeRow(const SDrovalinkPlayer& player)
+std::vector<CPlayerCell::SRow> CGameDrovalinkPlayerList::CollectRows() const
 {
-    CGamePlayerInfo& info = *player.Player;
-    SRow row = { .Status = player.Status,
-                 .Name = info.Name,
-                 .Login = info.GetLogin(),
-                 .Avatar = info.Avatar ? info.Avatar->GetImage(CGameAvatar::Normal) : nullptr,
-                 .Zone = info.ZoneBitmap,
-                 .CountryName = player.CountryName,
-                 .Player = player.Player,
-                 .Color = player.Color };
-    for (size_t i = 0; i < row.Tags.size(); ++i)
-        if (const CGamePlayerTagData* const tag = info.GetShownTag(i)) row.Tags[i] = tag->GetImage();
-    return row;
-}
-
-std::vector<CGameDrovalinkPlayerList::SRow> CGameDrovalinkPlayerList::CollectRows() const
-{
-    std::vector<SRow> rows;
+    std::vector<CPlayerCell::SRow> rows;
     std::vector<SDrovalinkPlayer> players =
         Page().GetParams().ScriptHandler->QueryPlayers(m_IsStatic ? SDrovalinkPlayerFilter() : m_Filter);
     std::erase_if(players, [](const SDrovalinkPlayer& player) { return !player.Player; });
     if (!m_IsStatic)
-        for (const SDrovalinkPlayer& player : players) rows.push_back(MakeRow(player));
-    for (const SRow& listed : m_Listed) {
+        for (const SDrovalinkPlayer& player : players) rows.emplace_back(player);
+    for (const CPlayerCell::SRow& listed : m_Listed) {
         if (rows.size() >= m_Cells.size()) break; // there is no room for more
         const auto player =
             std::ranges::find(players, listed.Login, [](const auto& each) { return each.Player->GetLogin(); });
-        rows.push_back(player != players.end() ? MakeRow(*player) : listed);
+        rows.push_back(player != players.end() ? CPlayerCell::SRow(*player) : listed);
         rows.back().Status = listed.Status;
     }
     return rows;
@@ -160,65 +120,9 @@ std::vector<CGameDrovalinkPlayerList::SRow> CGameDrovalinkPlayerList::CollectRow
 void CGameDrovalinkPlayerList::Update()
 {
     if (m_Cells.empty() || !GetPage()) return;
-    const std::vector<SRow> rows = CollectRows();
-    for (size_t i = 0; i < m_Cells.size(); ++i) {
-        SCell& cell = m_Cells[i];
-        if (i < rows.size() && cell.Shown != rows[i]) Show(cell, rows[i]);
-        SetControlVisible(cell.Frame.Get(), i < rows.size());
-    }
-}
-
-static void ShowPicture(CControlLabel* label, const CMwNodRef<CPlugBitmap>& picture)
-{
-    if (!label) return;
-    if (picture && label->Bitmap != picture) {
-        label->Bitmap = picture;
-        label->Draw();
-    }
-    SetControlVisible(label, bool(picture));
-}
-
-static void ShowGauge(CControlUiRange* gauge, const GmColor& color, float ratio, float gradingRatio = -1,
-                      bool isGhostlike = false)
-{
-    if (!gauge) return;
-    gauge->Color = color;
-    gauge->ColorAlpha = 1;
-    gauge->LastGradingIsGhostlike = isGhostlike;
-    gauge->SetGradingRatio(gradingRatio);
-    gauge->SetRatio(ratio);
-    SetControlVisible(gauge, ratio > 0);
-}
-
-void CGameDrovalinkPlayerList::Show(SCell& cell, const SRow& row)
-{
-    const SDrovalinkPlayerStatus& status = row.Status;
-    cell.Shown = row;
-    if (CControlQuad* background = cell.Background.Get()) {
-        background->IsSelected = status.IsAlive;
-        background->IconVertexColors = { row.Color.r, row.Color.g, row.Color.b, 1 };
-        background->IsDynamic = true;
-        background->Draw();
-    }
-    if (CControlLabel* name = cell.Name.Get()) {
-        name->TextMode = status.IsAlive ? ETextMode::Default : ETextMode::GrayedOut;
-        name->NoTextTranslation = true;
-        name->SetText(row.Name);
-        name->Draw();
-    }
-    ShowGauge(cell.Health.Get(), row.Color, status.HealthRatio, status.HealthGradingRatio,
-              status.HealthLastGradingIsGhostlike);
-    ShowGauge(cell.Energy.Get(), row.Color, status.EnergyRatio, status.EnergyGradingRatio);
-    ShowGauge(cell.Stamina.Get(), row.Color, status.StaminaRatio);
-    ShowPicture(cell.Gun.Get(), status.GunImage);
-    ShowPicture(cell.StaminaAction.Get(), status.StaminaActionImage);
-    ShowPicture(cell.Zone.Get(), row.Zone);
-    if (cell.HasTags && row.Player)
-        cell.Tags.Show(row.Player.Get(), CGameAvatar::Normal, true);
-    else
-        ShowPicture(cell.Avatar.Get(), row.Avatar);
-    SetControlText(cell.Country.Get(), row.CountryName);
-    ShowButton(cell, row.Player.Get());
+    const std::vector<CPlayerCell::SRow> rows = CollectRows();
+    for (size_t i = 0; i < m_Cells.size(); ++i)
+        if (m_Cells[i].Show(i < rows.size() ? &rows[i] : nullptr)) BindButton(m_Cells[i], rows[i].Player.Get());
 }
 
 namespace {
@@ -240,7 +144,7 @@ private:
 
 } // namespace
 
-void CGameDrovalinkPlayerList::ShowButton(SCell& cell, CGamePlayerInfo* player)
+void CGameDrovalinkPlayerList::BindButton(const CPlayerCell& cell, CGamePlayerInfo* player)
 {
     CControlBase* const button = cell.Button.Get();
     if (!button) return;

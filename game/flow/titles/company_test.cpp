@@ -1816,6 +1816,120 @@ void JoinMemory(u16 port, int host, bool isCid)
     game.QuitServer();
 }
 
+// Its page counts down, lists the players, and tells the mode what time it is there.
+constexpr const char* kTeams = R"(main() {
+    IsTeamMode = True;
+    RequestLoadMap();
+    while (!MapLoaded) yield;
+    declare Layer <=> UIManager.UILayerCreate();
+    Layer.DrovalinkPage = """<playerlist lines="3" columns="1"/><label id="L"/><script>main() {
+        declare netwrite Integer Net_Second for UI;
+        while (True) {
+            Net_Second = Now / 1000;
+            (Page.GetFirstChild("L") as CYvLabel).SetText(
+                (UI.CountdownEndTime - Now) / 3600000 ^ " hour left for teams: " ^ IsTeamMode);
+            yield;
+        }
+    }</script>""";
+    UIManager.UIAll.UILayers.add(Layer);
+    UIManager.UIAll.CountdownEndTime = Now + 2 * 3600000;
+    while (!MatchEndRequested) {
+        declare InTime = "In time:";
+        foreach (User in Users) {
+            declare UI <=> UIManager.GetUI(User);
+            if (UI == Null) continue;
+            declare netread Integer Net_Second for UI;
+            if (Now / 1000 - Net_Second <= 2) InTime = InTime ^ " " ^ User.Name ^ User.PlaygroundTeamRequested;
+        }
+        UIManager.UIAll.StatusMessage = InTime;
+        yield;
+    }
+})";
+
+struct STeamPlayer : SCompany {
+    STeamPlayer(const char16_t* name, u16 port) : SCompany(name, port, new CRuledCore) {}
+
+    // The names on the cards that are shown below a frame, each with the sign of its colour.
+    CFastString ReadPlayers(const char* frame, const char* signs) const
+    {
+        auto& root = static_cast<CControlContainer&>(*Screen->GetInterfaceRoot());
+        auto* const shown = FindNamed<CControlContainer>(&root, frame);
+        std::vector<CControlBase*> labels;
+        if (shown->GetIsVisible()) shown->CollectDescendantsOfClass(ClassIdOf<CControlLabel>, labels);
+        CFastString players;
+        for (CControlBase* const name : labels) {
+            if (name->GetIdName() != "LabelPlayerName" || !name->GetParent()->GetIsVisible()) continue;
+            const auto* const stripe = FindNamed<CControlQuad>(name->GetParent(), "QuadBgImg");
+            players += ToUtf8(static_cast<CControlLabel*>(name)->Label);
+            if (stripe && stripe->GetVisualTrees()[0])
+                players += stripe->IconVertexColors.x > stripe->IconVertexColors.z ? signs[0] : signs[1];
+        }
+        return players;
+    }
+    void SeesTeams(const char* inTime, const char* list, const char* scores)
+    {
+        Reads("1 hour left for teams: True");
+        Reads(inTime);
+        EXPECT_EQ(ReadPlayers("FrameDrovalinkPageContainer", "+-"), list);
+        EXPECT_EQ(ReadPlayers("FrameScores", ""), "");
+        Key(SDL_SCANCODE_TAB, true);
+        Frames(3);
+        EXPECT_EQ(ReadPlayers("FrameScores", ""), scores);
+        Key(SDL_SCANCODE_TAB, false);
+        Frames(3);
+    }
+    void SayToTeam(const char* line)
+    {
+        Press(SDL_SCANCODE_RETURN);
+        Type(line);
+        Press(SDL_SCANCODE_RETURN);
+    }
+};
+
+void HostTeams(u16 port, int first, int second)
+{
+    STeamPlayer game(u"Ann", port);
+    game.SaveMaps(u"Duel");
+    const CPace pace(first);
+    CPace last(second);
+    game.OpenTitle();
+    game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", kTeams);
+    CMwCmdBufferCore::s_Instance->InitSimulationSchedule(3600000); // her program has run for an hour
+    game.MakeServer();
+    ASSERT_TRUE(game.IsPlayedBy(2)) << game.GetState();
+    last.Call();
+    game.SeesTeams("In time: Ann1 Bob2 Cid1", "Ann-Bob+Cid-", "AnnCidBob");
+    for (const char* name : { "Bob", "Cid" })
+        EXPECT_TRUE(game.Hears(CFastString(name) + " is here")) << game.GetState();
+    game.SayToTeam("We two");
+    game.Say("Good night");
+    game.Frames(100);
+    game.QuitServer();
+
+    game.Game->Menus->SelectedChallengeInfo = MapInfoCache().FindByStrippedName(u"Bay");
+    game.Choose(EMenuResult::PlayMap);
+    game.SeesTeams("In time: Ann1", "Ann-", "Ann");
+    game.Press(SDL_SCANCODE_PAUSE);
+    game.Frames(1000);
+    game.Press(SDL_SCANCODE_PAUSE);
+    game.Frames(200);
+    game.SeesTeams("In time: Ann1", "Ann-", "Ann");
+}
+
+void JoinTeams(u16 port, int host, bool isCid)
+{
+    STeamPlayer game(isCid ? u"Cid" : u"Bob", port);
+    const CPace pace(host);
+    game.OpenTitle();
+    if (isCid) game.AwaitCall(pace);
+    game.JoinServer();
+    game.SeesTeams("In time: Ann1 Bob2 Cid1", "Ann-Bob+Cid-", "AnnCidBob");
+    game.Say(isCid ? "Cid is here" : "Bob is here");
+    EXPECT_TRUE(game.Hears("Good night")) << game.GetState();
+    EXPECT_EQ(game.Hears("We two", 1), isCid);
+    game.ComeBack();
+}
+
 // With a program of his own.
 class CGuest {
 public:
@@ -1897,6 +2011,7 @@ TEST(Company, MayShareOneName)
     PlayInThree([&](u16 port, int first, int second) { HostPlayers(port, profile, first, second); },
                 [&](u16 port, int host, bool isLast) { JoinPlayers(port, profile, host, isLast); });
 }
+TEST(Company, PlaysInTeams) { PlayInThree(HostTeams, JoinTeams); }
 TEST(Company, IsRememberedByItsMode) { PlayInThree(HostMemory, JoinMemory); }
 TEST(Company, SeesWhatOneOfThemHasMade) { PlayTogether(HostMaker, JoinMaker); }
 TEST(Company, GetsNothingThatIsTheHostsAlone)

@@ -84,6 +84,7 @@ void FillServerInfoCard(const CGameCtnNetServerInfo& server, CGameCtnMenus& menu
         { "EnumIsPrivate", server.IsPrivate() },
         { "EnumIsPrivateForSpectators", server.IsPrivateForSpectator() },
         { "EnumIsFavorite", server.IsFavourite },
+        { "EnumIsTeam", server.IsTeamMode },
         { "EnumLevel", server.ServerLevel },
     };
     for (const auto& [control, value] : values)

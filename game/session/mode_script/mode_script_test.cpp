@@ -264,6 +264,16 @@ TEST_F(ModeScript, TellsWhatItIsFor)
     EXPECT_EQ(Host->GetCtnServerInfo().SettingsValue, u"2");
 }
 
+TEST_F(ModeScript, SaysWhetherItHasTeams)
+{
+    const CGameCtnNetServerInfo& server = Host->GetCtnServerInfo();
+    EXPECT_TRUE(Load("IsTeamMode = True; yield;"));
+    for (const bool isRunning : { true, false }) {
+        EXPECT_EQ(Run(1000), isRunning);
+        EXPECT_EQ(server.IsTeamMode, isRunning);
+    }
+}
+
 // A match that ends at once in every frame would fill the chat.
 TEST_F(ModeScript, ThatFailsRestartsOnceASecond)
 {

@@ -23,6 +23,7 @@
 #include "game/session/play/players_ui.h"
 #include "game/session/role.h"
 #include "game/session/rounds/map_list.h"
+#include "game/session/sending.h"
 #include "game/session/tuning.h"
 #include "net/http/script.h"
 #include "plug/file/file_text_script.h"
@@ -72,6 +73,7 @@ MW_CLASS_TABLE(CGamePlaygroundScript) = {
         NODE(Http, CNetScriptHttpManager, .Access = kRead),
         METHOD(Synchro_AddBarrier, "Barrier"),
         METHOD(Synchro_BarrierReached, "Reached", "Barrier"),
+        VALUE(bool, IsTeamMode, .Access = kReadWrite, GET(IsTeamMode), SET(SetTeamMode)),
     },
 };
 // clang-format on
@@ -100,14 +102,35 @@ SScriptCompilationParams CGamePlaygroundScript::GetCompileSettings() const
              .FindText = FindScriptText };
 }
 
-// Players see what their server plays.
-static void NameInServerInfo(CGameCtnNetwork& session, const CFastStringInt& mode, const CScript* script)
+// By its record all players know what is played. Null: others rule the game.
+static CGameCtnNetServerInfo* FindOwnServer(const CGameCtnNetwork* session)
 {
-    if (!session.ServerInfo || (session.IsInNetworkGame && !session.IsServer)) return;
-    CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
-    server.SettingsName = mode;
-    server.SettingsValue = ReadScriptHeader(script).Version;
-    server.UpgradeInfoLevel(EServerInfoUpdate::Settings);
+    const bool isOwn = session && session->ServerInfo && (!session->IsInNetworkGame || session->IsServer);
+    return isOwn ? &session->GetCtnServerInfo() : nullptr;
+}
+
+static void NameInServerInfo(const CGameCtnNetwork* session, const CFastStringInt& mode, const CScript* script)
+{
+    CGameCtnNetServerInfo* const server = FindOwnServer(session);
+    if (!server) return;
+    server->SettingsName = mode;
+    server->SettingsValue = ReadScriptHeader(script).Version;
+    server->UpgradeInfoLevel(EServerInfoUpdate::Settings);
+}
+
+bool CGamePlaygroundScript::IsTeamMode() const
+{
+    const CGameCtnNetServerInfo* const server = FindOwnServer(m_Session.Get());
+    return server && server->IsTeamMode;
+}
+
+// Guests know it before they see a page that asks for it.
+void CGamePlaygroundScript::SetTeamMode(const bool& isTeamMode)
+{
+    CGameCtnNetServerInfo* const server = FindOwnServer(m_Session.Get());
+    if (!server || std::exchange(server->IsTeamMode, isTeamMode) == isTeamMode) return;
+    server->UpgradeInfoLevel(EServerInfoUpdate::State);
+    SendServerInfo(*m_Session);
 }
 
 bool CGamePlaygroundScript::SetScript(CPlugFileTextScript* script, CFastString* errors)
@@ -133,7 +156,7 @@ bool CGamePlaygroundScript::SetScript(CPlugFileTextScript* script, CFastString* 
     if (m_Session) m_Session->ForgetModeVariables(); // whoever comes back plays another one
     Script = script;
     m_ModeName = script && script->Fid ? PathGetFileNameNoExt(script->Fid->FileName) : CFastStringInt();
-    if (m_Session) NameInServerInfo(*m_Session, m_ModeName, m_Compiled);
+    NameInServerInfo(m_Session.Get(), m_ModeName, m_Compiled);
     if (isNext && compiled) Restart();
     return !HasCompileError;
 }
@@ -173,6 +196,7 @@ void CGamePlaygroundScript::StartScript()
 void CGamePlaygroundScript::EndScript()
 {
     if (!std::exchange(m_IsRunning, false)) return;
+    SetTeamMode(false);
     if (m_Session) SetUIServer(*m_Session, false);
 }
 

@@ -102,6 +102,8 @@ private:
     CGamePlaygroundUIConfigMgr* GetUIManager() const;
     SGameModeServices* GetServices() const;
     bool IsLadderRequestInProgress() const;
+    bool IsTeamMode() const;
+    void SetTeamMode(const bool& isTeamMode); // as long as the script runs
 
     EMwParamResult RequestLoadMap() { return RequestMap(true); }
     EMwParamResult RequestUnloadMap() { return RequestMap(false); }

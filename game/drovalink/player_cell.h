@@ -1,0 +1,45 @@
+#pragma once
+
+#include "control/label.h"
+#include "control/quad.h"
+#include "control/values/ui_range.h"
+#include "game/drovalink/players.h"
+#include "game/players/player_tag_icons.h"
+
+#include <optional>
+
+// A player in a list of them: on a card whose parts are known by their names, and may be missing.
+class CPlayerCell {
+public:
+    struct SRow {
+        SRow(const SDrovalinkPlayerStatus& status, const CFastStringInt& name, const CFastString& login);
+        explicit SRow(const SDrovalinkPlayer& player);
+        bool operator==(const SRow&) const = default;
+
+        SDrovalinkPlayerStatus Status;
+        CFastStringInt Name;
+        CFastString Login;
+        CMwNodRef<CPlugBitmap> Avatar = {}, Zone = {};
+        std::array<CMwNodRef<CPlugBitmap>, 3> Tags = {}; // as far as they have arrived
+        CFastStringInt CountryName = {}, LadderRank = {};
+        CMwNodRef<CGamePlayerInfo> Player = {}; // null: he is not here
+        GmColor Color{ 1, 1, 1 };
+    };
+
+    explicit CPlayerCell(CControlContainer& card);
+    bool Show(const SRow* row); // null: nobody. False: nothing has changed
+
+    const CMwNodRef<CControlContainer> Card;
+    const CMwNodLink<CControlBase> Button;
+    const CMwNodLink<CControlLabel> Name;
+
+private:
+    void ShowRow(const SRow& row);
+
+    CMwNodLink<CControlQuad> m_Background;
+    CMwNodLink<CControlLabel> m_Avatar, m_Zone, m_Country, m_Rank, m_Gun, m_StaminaAction;
+    CMwNodLink<CControlUiRange> m_Health, m_Energy, m_Stamina;
+    SPlayerTagIcons m_Tags;
+    bool m_HasTags = false;
+    std::optional<SRow> m_Shown;
+};
