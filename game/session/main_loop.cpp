@@ -134,7 +134,7 @@ CMwRoutine Join(CGameNetwork& session, CGameNetwork::SMenuChoice choice)
     for (u32 last = Now(); !isThere() && !isCancelled(); co_await NextFrame()) {
         hasStoodStill |= Now() - std::exchange(last, Now()) >= NetSettings.HandshakeTimeout;
         if (!session.IsJoinRefused) continue;
-        if (!std::exchange(hasStoodStill, false) && !session.Visit->PartFromCopy()) break;
+        if (!std::exchange(hasStoodStill, false) && !session.Visit->TakeAnotherLogin()) break;
         ask();
     }
     if (isCancelled())
