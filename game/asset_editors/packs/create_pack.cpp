@@ -56,7 +56,7 @@ public:
         m_Shown.emplace(m_Dialogs, m_Dialogs.DoWaitMessage({ Translated(message), true, Translated(u"Cancel") }));
         m_Shown->SetProgress(progress);
     }
-    bool IsCancelled() const { return m_Shown && m_Shown->GetAnswer() == EDialogAnswer::Yes; }
+    bool IsCancelled() const { return m_Shown && m_Shown->IsCancelled(); }
 
 private:
     CGameDialogs& m_Dialogs;

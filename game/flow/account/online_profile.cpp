@@ -59,7 +59,7 @@ CMwRoutine Synchronize(CGameCtnApp& app, FProfile profile, CFastString title, st
                       app.BasicDialogs->DoWaitMessage(
                           { .Message = Translated(u"Synchronizing profile..."), .Abort = Translated(u"Cancel") }));
     co_await SynchronizeProfileChunks(std::move(profile), std::move(title), std::move(online),
-                                      [&] { return shown && shown->GetAnswer() == EDialogAnswer::Yes; });
+                                      [&] { return shown && shown->IsCancelled(); });
 }
 
 // The number of changes is the master server's. What he cannot change any more stays as it is there.
