@@ -76,8 +76,8 @@ public:
             const auto a = places.find(shared.First), b = places.find(shared.Second);
             if (a == places.end() || b == places.end()) continue;
             if (!IsSmooth(*edge, m_Faces[a->second], m_Faces[b->second])) continue;
-            const u32 first = findFirst(a->second), second = findFirst(b->second);
-            reached[std::max(first, second)] = std::min(first, second);
+            const auto [first, second] = std::minmax({ findFirst(a->second), findFirst(b->second) });
+            reached[second] = first;
         }
         u32 count = firstGroup;
         for (u32 place = 0; place < m_Faces.size(); ++place) {
