@@ -5,8 +5,8 @@
 
 void SSceneVisItemFlags::ApplyToItem(CHmsItem& item, SShadowCounts counts, const CSystemConfig& config) const
 {
-    item.SetIsVisible(IsVisible);
-    item.Flags.LightLensFlareEnable = IsVisible;
+    item.SetIsVisible(IsVisible && !HoldsCamera);
+    item.Flags.LightLensFlareEnable = item.Groups.IsVisible;
     const u32 count = IsLocalPlayer ? counts.LocalPlayer : counts.Others;
     item.SetShadowTexCast(HasShadow && config.PlayerShadowFor(IsLocalPlayer) ? count : 0, HasShadow);
     item.Flags.CanFakeShadow = HasOcclusion && config.PlayerOcclusionFor(IsLocalPlayer);

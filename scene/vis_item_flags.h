@@ -6,6 +6,7 @@
 struct SSceneVisItemFlags {
     bool IsVisible = true, HasOcclusion = false, HasShadow = false;
     bool IsLocalPlayer = false;
+    bool HoldsCamera = false; // which looks out of it: so it is hidden, whatever else
 
     struct SShadowCounts {
         u8 LocalPlayer, Others; // textures into which the item casts its shadow

@@ -47,7 +47,7 @@ CScript* CScriptEngine::CompileScript(std::string_view text, SScriptCompilationP
     log->Messages.clear();
     if (std::unique_ptr<CScript> script = ::CompileScript(text, params, log))
         return m_Scripts.emplace_back(std::move(script)).get();
-    AddNewest(m_Failures, { FromUtf8(text), *log });
+    AddNewest(m_Failures, { FromUtf8(text), *log, params.ClassAliases });
     return nullptr;
 }
 
@@ -120,9 +120,11 @@ void CScriptEngine::KeepLastWords(CScriptExecutionContext& context)
     if (log.size() > kMaxLog) log.erase(0, log.size() - kMaxLog);
     if (!hasFailed && log.empty()) return;
     const SScriptPosition position = context.GetPosition();
+    const SScriptCompilationParams& params = context.GetScript().Params;
     AddNewest(m_LastWords,
               { context.GetScript().Source, std::move(log), hasFailed ? context.GetErrorText() : CFastStringInt(),
-                hasFailed && position.FileName.empty() ? position.Line : 0, context.GetScript().Params.OpensDebugger });
+                hasFailed && position.FileName.empty() ? position.Line : 0, params.OpensDebugger,
+                params.ClassAliases });
 }
 
 std::vector<CScriptExecutionContext*> CScriptEngine::ListDebuggableContexts(u32 accessMask) const

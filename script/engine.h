@@ -38,6 +38,7 @@ public:
     struct SFailure {
         CFastStringInt Source;
         SScriptCompilationLog Log;
+        std::span<const SScriptClassAlias> ClassAliases;
     };
     std::vector<SFailure> TakeFailedCompilations() { return std::exchange(m_Failures, {}); } // the newest 100
 
@@ -46,6 +47,7 @@ public:
         CFastStringInt Source, Log, Error; // no error: it did not fail
         s32 Line;                          // of the error in the source; 0: in another text
         bool OpensDebugger;
+        std::span<const SScriptClassAlias> ClassAliases;
     };
     std::vector<SLastWords> TakeLastWords() { return std::exchange(m_LastWords, {}); } // the newest 100
 

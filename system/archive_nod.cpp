@@ -8,6 +8,8 @@
 #include "system/stored_class.h"
 
 #include <algorithm>
+#include <optional>
+#include <unordered_set>
 
 constexpr u32 kNoNode = 0xFFFFFFFF;
 constexpr u32 kUsualObjectSize = 0x200; // its bytes in the file may be few
@@ -15,22 +17,66 @@ constexpr u32 kUsualObjectSize = 0x200; // its bytes in the file may be few
 // The objects whose chunks are being read or written, the innermost last. Null where one only looks at the next.
 static thread_local std::vector<const CMwNod*> t_Open;
 
+// What each object holds, noted once one was met behind a link: it may hold those around it, and is known to others
+// afterwards. Who then takes it in might hold himself.
+using FHeldNods = std::unordered_map<const CMwNod*, std::vector<const CMwNod*>>;
+static thread_local std::optional<FHeldNods> t_Held;
+
 namespace {
 
 class COpenNod {
 public:
-    explicit COpenNod(const CMwNod* nod) { t_Open.push_back(nod); }
+    explicit COpenNod(const CMwNod* nod)
+    {
+        if (nod && !t_Open.empty() && !t_Open.back() && !t_Held) t_Held.emplace();
+        t_Open.push_back(nod);
+    }
     COpenNod(const COpenNod&) = delete;
-    ~COpenNod() { t_Open.pop_back(); }
+    ~COpenNod()
+    {
+        t_Open.pop_back();
+        if (t_Open.empty()) t_Held.reset();
+    }
+};
+
+// Another archive's objects may have the addresses of former ones.
+struct SOwnHeldNods {
+    SOwnHeldNods() = default;
+    SOwnHeldNods(const SOwnHeldNods&) = delete;
+    ~SOwnHeldNods() { t_Held = std::move(Outer); }
+    std::optional<FHeldNods> Outer = std::exchange(t_Held, std::nullopt);
 };
 
 } // namespace
 
-// Whether the innermost one is held by that one.
-static bool IsHeldBy(const CMwNod* nod)
+static void NoteHeld(const CMwNod* nod)
 {
+    if (t_Held && t_Open.back()) (*t_Held)[t_Open.back()].push_back(nod);
+}
+
+// Whether that one, whose chunks may be done, holds the innermost one: itself or through others.
+static bool IsHeldBy(const CMwNod* nod, bool isOpen, CClassicArchive& archive)
+{
+    constexpr u64 kCost = 64; // of each step: a damaged file may lead round and round
     const auto looked = std::find(t_Open.rbegin(), t_Open.rend(), nullptr);
-    return std::find(t_Open.rbegin(), looked, nod) != looked;
+    if (!t_Held) return isOpen && std::find(t_Open.rbegin(), looked, nod) != looked;
+    if (looked == t_Open.rbegin()) return false; // it only looks
+    std::vector<const CMwNod*> reached{ nod };
+    std::unordered_set<const CMwNod*> known{ nod };
+    bool isAnyOpen = false;
+    for (size_t i = 0; i < reached.size(); ++i) {
+        const auto open = std::find(t_Open.rbegin(), t_Open.rend(), reached[i]);
+        if (open < looked) return true;
+        isAnyOpen |= open != t_Open.rend();
+        const auto held = t_Held->find(reached[i]);
+        if (held == t_Held->end()) continue;
+        if (!archive.IsWriting) archive.TakeFromBudget(kCost * held->second.size());
+        for (const CMwNod* const each : held->second)
+            if (known.insert(each).second) reached.push_back(each);
+    }
+    if (!isAnyOpen)
+        for (const CMwNod* const each : reached) t_Held->erase(each); // they hold nobody who comes later
+    return false;
 }
 
 void DoNodLink(CClassicArchive& archive, CMwNodLinkBase& link)
@@ -59,6 +105,7 @@ void CSystemArchiveNod::DoRoot(CMwNod& root)
     if (m_Nodes.empty()) m_Nodes.resize(1);
     m_Nodes[0].Nod = &root;
     m_Places[&root] = 0;
+    const SOwnHeldNods own;
     DoChunks(0);
 }
 
@@ -113,7 +160,8 @@ void CSystemArchiveNod::WriteNod(CMwNod* nod)
 {
     u32 index;
     if (!WritePlace(nod, &index)) {
-        if (index == kNoNode || !m_Nodes[index].IsOpen || !IsHeldBy(nod)) return;
+        if (index == kNoNode) return;
+        if (!IsHeldBy(nod, m_Nodes[index].IsOpen, *this)) return NoteHeld(nod);
         Log("[Archive] An object holds itself: not saved.");
         HasWriteFailed = true;
         return;
@@ -126,6 +174,7 @@ void CSystemArchiveNod::WriteNod(CMwNod* nod)
     u32 classId = GetStoredClassId(*nod);
     DoNat32Hex(&classId);
     DoChunks(index);
+    NoteHeld(nod);
 }
 
 CMwNod* CSystemArchiveNod::ReadNod(u32 index, u32 expectedClass)
@@ -143,10 +192,11 @@ CMwNod* CSystemArchiveNod::ReadNod(u32 index, u32 expectedClass)
         m_Nodes[index].Nod = m_Read.emplace_back(nod).Get();
         DoChunks(index);
         if (IsOutOfStep) ThrowMissing("Object of a newer program within another one");
-    } else if (m_Nodes[index].IsFid || (m_Nodes[index].IsOpen && IsHeldBy(m_Nodes[index].Nod)))
+    } else if (m_Nodes[index].IsFid || IsHeldBy(m_Nodes[index].Nod, m_Nodes[index].IsOpen, *this))
         ThrowCorrupted("Object that holds itself, or a file in its place");
     CMwNod* const nod = m_Nodes[index].Nod;
     if (!nod->IsKindOf(expectedClass)) ThrowCorrupted("Object of another class than its place takes");
+    NoteHeld(nod);
     return nod;
 }
 

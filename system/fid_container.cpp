@@ -21,6 +21,7 @@ public:
     u64 GetSize() const override { return m_Entry.Size; }
     std::unique_ptr<CClassicBuffer> Open() const override { return m_Archive->OpenEntry(m_Entry); }
     CSystemFid* GetContainerFid() const override { return m_Container.GetContainerFid(); }
+    std::vector<u8> ReadStart(u32 size) const { return m_Archive->UnpackStart(m_Entry, size); }
 
 private:
     const CSystemFidContainer& m_Container; // takes its loaders away before it ends
@@ -47,6 +48,15 @@ bool RemoveFids(CSystemFids& folder, const SFidSet& fids)
 }
 
 } // namespace
+
+std::vector<u8> ReadStart(const CSystemFid& file, u32 size)
+{
+    if (const auto* const entry = dynamic_cast<const CEntryLoader*>(file.GetLoader())) return entry->ReadStart(size);
+    const std::unique_ptr<CClassicBuffer> stream = file.OpenForReading();
+    std::vector<u8> bytes(stream ? std::min<u64>(stream->GetSize(), size) : 0);
+    if (stream && !stream->ReadAll(bytes.data(), u32(bytes.size()))) bytes.clear();
+    return bytes;
+}
 
 bool CSystemFidContainer::OpenArchive(std::unique_ptr<CClassicBuffer> stream, CFastStringInt name)
 {

@@ -5,6 +5,9 @@
 
 #include <functional>
 
+// The first bytes of a file, as far as it has them. Of one in an archive no more is unpacked.
+std::vector<u8> ReadStart(const CSystemFid& file, u32 size);
+
 // The side of an archive that the file tree sees: while it is installed, its entries are files of a folder. They can be
 // read and loaded like any other, but not written.
 class CSystemFidContainer {

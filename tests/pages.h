@@ -4,6 +4,7 @@
 #include "core/text/xml_tree.h"
 #include "game/drovalink/elements/frame.h"
 #include "game/drovalink/page.h"
+#include "game/drovalink/page_share.h"
 #include "game/drovalink/script_handler_browser.h"
 #include "game/online/drova_net_resource.h"
 #include "net/http/client.h"
@@ -53,6 +54,17 @@ struct CTestPageHost : SGameDrovalinkHost {
     bool IsSlow = false, IsCancelled = false;
     std::vector<CMwNodRef<CSystemData>> Media;
 };
+
+// What is left to the pages of a server in this frame.
+inline void UseUpTime(CPageShare& share)
+{
+    share.HasTime();
+    share.Spend([] {
+        const u64 start = GetThreadProcessorNs();
+        while (GetThreadProcessorNs() - start < 50'000'000) {
+        }
+    });
+}
 
 // Pages in a scene, whose scripts run.
 struct PageScene : ControlScene {

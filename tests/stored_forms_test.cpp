@@ -20,7 +20,8 @@ static std::vector<u8> StoreNew(const CMwClassInfo& info, bool isForEditors)
     return isForEditors ? SaveFile(*nod, 0) : Save(*nod);
 }
 
-// The size and the sum of a new object as a whole file, and of its chunks without what only editors need.
+// The size and the sum of a new object as a whole file, and of its chunks without what only editors need. Its lists
+// have one element.
 static CFastString DescribeForm(const CMwClassInfo& info)
 {
     CFastString form;
@@ -43,6 +44,7 @@ TEST(StoredForms, AreThoseThatFilesHaveAlready)
     for (std::string name, form; lines >> name && std::getline(lines >> std::ws, form);) known[name] = form;
 
     std::ofstream file(made);
+    CClassicArchive::s_ShowsElements = true;
     for (const CMwClassInfo* info : AllClasses()) {
         if (!info->Factory || std::string_view(info->Name).starts_with("CTest")) continue;
         const CFastString form = DescribeForm(*info);
@@ -52,6 +54,7 @@ TEST(StoredForms, AreThoseThatFilesHaveAlready)
                                            << "new: cp " << made << ' ' << table;
         known.erase(info->Name);
     }
+    CClassicArchive::s_ShowsElements = false;
     for (const auto& [name, form] : known)
         ADD_FAILURE() << name << " cannot be created any more, nor read from files. If that is meant: cp " << made
                       << ' ' << table;

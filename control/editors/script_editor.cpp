@@ -41,7 +41,7 @@ void CControlScriptEditor::CTextFormatter::Format(std::u32string_view text, std:
 {
     std::string ascii(text.size(), '_');
     std::ranges::transform(text, ascii.begin(), [](char32_t c) { return c < 128 ? char(c) : '_'; });
-    CScriptScanner scanner(ascii, s_ClassAliases);
+    CScriptScanner scanner(ascii, ClassAliases);
     runs->clear();
     for (CScriptScanner::SToken token = scanner.Next(); token.Kind != EScriptToken::End; token = scanner.Next()) {
         const GmVec4& color = Colors[std::min<size_t>(u32(token.Kind), Colors.size()) - 1];

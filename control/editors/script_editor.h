@@ -27,6 +27,7 @@ class CControlScriptEditor : public CControlBase {
             { 0.5f, 1, 0.5f, 1 },
             { 1, 0, 0, 1 },
         } };
+        std::span<const SScriptClassAlias> ClassAliases; // as the script knows them
     };
 
     CControlScriptEditor() { IsFocusCaptured = true; }
@@ -37,6 +38,7 @@ class CControlScriptEditor : public CControlBase {
 
     CFastStringInt GetText() const { return m_Edition ? m_Edition->GetText() : m_Text; }
     bool SetText(const CFastStringInt& text) override;
+    void SetClassAliases(std::span<const SScriptClassAlias> aliases) { m_Formatter.ClassAliases = aliases; } // first
     void SetTextReadOnly(bool isReadOnly); // the cursor still moves
     // These do nothing until the editor has been drawn. Lines and columns count from 1.
     bool GoToLine(u32 line, u32 column);
@@ -52,8 +54,7 @@ class CControlScriptEditor : public CControlBase {
     void UpdateHover() override;
     bool OnInputEvent(const SInputValue& event) override;
 
-    bool EditRefused = false;                                        // the user has tried to edit what is only read
-    static inline std::span<const SScriptClassAlias> s_ClassAliases; // as the game's scripts know them
+    bool EditRefused = false; // the user has tried to edit what is only read
 
 private:
     void SetTextByHand(const CFastStringInt& text) { SetText(text); }

@@ -4,6 +4,7 @@
 #include "control/lists/grid.h"
 #include "control/lists/pager.h"
 #include "control/quad.h"
+#include "core/log.h"
 #include "tests/controls.h"
 #include "tests/fixtures.h"
 
@@ -115,6 +116,25 @@ TEST(ControlListCardFiles, OldOnes)
         list->Draw(); // without the model, whose file is missing
         EXPECT_EQ(list->GetChilds().size(), 1u);
     }
+}
+
+// What a control is bound to comes with it, and may hold the list around both. Then the list cannot hold it, too.
+TEST(ControlListCardFiles, NoListHoldsItself)
+{
+    const auto list = CreateControl<CControlListCard>(), other = CreateControl<CControlListCard>();
+    const auto card = CreateControl<CTestControl>();
+    ASSERT_TRUE(card->BindMember(other.Get(), "CurrentPage"));
+    other->CardsModels.emplace_back(card.Get());
+    list->CardsModels.emplace_back(card.Get());
+    list->CardsModels.emplace_back(other.Get());
+    std::string file = ToHex(Save(*list));
+    EXPECT_TRUE(Load(*CMwNodRef<CMwNod>(new CControlListCard), file));
+    const std::string models = "02 60 03 07 01 00 00 00 0A 00 00 00 01 00 00 00 ", itself = "00 00 00 00 ";
+    const size_t model = file.find(models) + models.size();
+    ASSERT_GT(model, models.size());
+    const CLogCapture log;
+    EXPECT_FALSE(Load(*CMwNodRef<CMwNod>(new CControlListCard), file.replace(model, itself.size(), itself)));
+    EXPECT_NE(log.Text.find("holds itself"), log.Text.npos) << log.Text;
 }
 
 namespace {

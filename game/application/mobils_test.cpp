@@ -10,6 +10,7 @@
 #include "system/packs/pack_manager.h"
 #include "tests/application.h"
 #include "tests/car_scene.h"
+#include "tests/player_files.h"
 #include "tests/tiny_picture.h"
 #include "tests/write_zip.h"
 
@@ -134,6 +135,16 @@ TEST_F(SkinnedMobils, PicturesWithoutSmallerVersionsAreRefused)
     EXPECT_EQ(profile->VehiclesSettings->GetVehicle(Car).Skin.Name, u"Flat.zip");
     EXPECT_EQ(ChooseSkinPacks(*Info, { flat }, kMobilOfPlayer).size(), 0u);
     EXPECT_EQ(profile->VehiclesSettings->GetVehicle(Car).Skin.Name, u"");
+
+    u8 number = 4;
+    for (const auto& [hasMips, lost, isWorn] :
+         { std::tuple(false, 0u, false), { true, 0u, true }, { true, 1u, false } }) {
+        CClassicBufferMemory file;
+        ASSERT_TRUE(MakeBlockImage(0, 0, 8, 8, hasMips)->WriteToBuffer(file));
+        const std::string bytes(file.Bytes.begin(), file.Bytes.end() - lost), name = char(number) + std::string(".zip");
+        const auto skin = NewSkin(number++, Widen(name).c_str(), WriteSkin(name, ZipOf({ { "Diffuse.dds", bytes } })));
+        EXPECT_EQ(ChooseSkinPacks(*Info, { skin }, kMobilOfPlayer).size(), isWorn) << hasMips << lost;
+    }
 }
 
 TEST_F(SkinnedMobils, DetailFollowsTheSettings)

@@ -21,7 +21,7 @@ inline CMwRoutineOf<SGameMasterEnd> AskUntilCancelled(CMwNodRef<CGameDialogs> di
     const CShownDialog waiting(*dialogs, dialogs->DoWaitMessage({ .Message = message, .Abort = u"Cancel" }));
     auto asking = AskMasterServer(request);
     while (asking.Resume()) {
-        if (waiting.GetAnswer() == EDialogAnswer::Yes) request->Cancel();
+        if (waiting.IsCancelled()) request->Cancel();
         co_await NextFrame();
     }
     co_return co_await std::move(asking);

@@ -1,5 +1,6 @@
 #include "game/cameras/game_camera.h"
 
+#include "game/scene/environment_manager.h"
 #include "scene/pocs/camera.h"
 
 MW_CLASS_TABLE(CGameCamera) = {
@@ -17,4 +18,9 @@ void CGameCamera::SetCameraState(const SGameCameraState& state)
     if (lens.NearZ < 0) lens.NearZ = 0.2f;
     if (lens.FarZ < 0) lens.FarZ = 50000;
     if (SceneCamera) SceneCamera->SetFromCameraDesc(ToSceneDesc(m_State.Desc), state.Velocity, false);
+}
+
+SGameSceneEntry GetSceneEntry(const SGameCameraState& state, const CSceneCamera* camera)
+{
+    return { state.FirstPersonPlayerIndex, state.FollowedMobilId, camera, state.FirstPersonMobilId };
 }

@@ -2,6 +2,8 @@
 
 #include "game/cameras/control_camera.h"
 
+struct SGameSceneEntry; // game/scene/environment_manager.h
+
 // Brings what a controller shows to a camera of the scene.
 class CGameCamera : public CMwNod {
     MW_CLASS(CGameCamera, CMwNod)
@@ -16,3 +18,6 @@ class CGameCamera : public CMwNod {
 private:
     SGameCameraState m_State;
 };
+
+// What a game scene is told of a screen that shows this.
+SGameSceneEntry GetSceneEntry(const SGameCameraState& state, const CSceneCamera* camera = nullptr);

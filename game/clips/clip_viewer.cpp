@@ -244,9 +244,7 @@ void CGameCtnMediaClipViewer::ApplyAndRenderCamera()
     }
     if (cameras) cameras->GetCameraState(&shot);
     if (hasShot && m_Context->Camera) m_Context->Camera->SetCameraState(shot);
-    if (m_Context->GameScene)
-        m_Context->GameScene->UpdateVisuals(
-            std::array{ SGameSceneEntry{ shot.FirstPersonPlayerIndex, shot.FollowedMobilId } });
+    if (m_Context->GameScene) m_Context->GameScene->UpdateVisuals(std::array{ GetSceneEntry(shot) });
 }
 
 void CGameCtnMediaClipViewer::CheckTriggers()

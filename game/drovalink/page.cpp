@@ -86,9 +86,11 @@ void CGameDrovalinkPage::Drop(const char* what)
 
 // Documents.
 
-bool CGameDrovalinkPage::LoadFromXml(const TiXmlElement* root)
+bool CGameDrovalinkPage::LoadFromXml(const TiXmlElement* root, std::shared_ptr<const CXmlTree> document)
 {
     Clear();
+    m_Root = root;
+    m_Document = std::move(document);
     m_AskTime = MwGetTime(EMwClock::Computer);
     m_Dictionary = m_Params.Dictionary;
     if (root) {
@@ -108,12 +110,48 @@ bool CGameDrovalinkPage::LoadFromXml(const TiXmlElement* root)
     MainFrame = new CGameDrovalinkFrame(*this, root, MakePageFormat(*this), nullptr, m_Params.PosZ);
     CControlFrame& frame = MainFrame->GetFrame();
     frame.BaseUrl = m_Folder;
-    if (root && GetVersion() == 0) {
-        m_OldTable = new CGameDrovalinkOldTable(*this, *root);
-        if (m_OldTable->Control) frame.AddControl(*m_OldTable->Control);
-    }
+    ReadElements();
     BindTraits();
     return !frame.GetChilds().empty();
+}
+
+void CGameDrovalinkPage::ReadLater(CGameDrovalinkFrame& frame, const TiXmlElement* first)
+{
+    m_Unread.push_back({ &frame, first });
+}
+
+// In the order of the document. Its script begins when all are there.
+void CGameDrovalinkPage::ReadElements()
+{
+    constexpr u32 kAtOnce = 50; // elements and controls: lists have many
+    u32 count = 0, nextLook = m_ControlCount + kAtOnce;
+    while (!m_Unread.empty()) {
+        auto& [frame, next] = m_Unread.back();
+        if (next && frame->GetPage())
+            CMwNodRef(frame)->ReadChild(*std::exchange(next, next->NextSiblingElement()));
+        else {
+            frame->EndReading();
+            m_Unread.pop_back();
+        }
+        if (!m_Document || ++count + m_ControlCount < nextLook) continue;
+        nextLook = count + m_ControlCount + kAtOnce;
+        if (m_Params.Share->HasTime()) continue;
+        if (!std::exchange(m_IsReadLater, true)) ++m_Params.Share->UnreadPages;
+        return;
+    }
+    if (m_Root && GetVersion() == 0) {
+        m_OldTable = new CGameDrovalinkOldTable(*this, *m_Root);
+        if (m_OldTable->Control) MainFrame->GetFrame().AddControl(*m_OldTable->Control);
+    }
+    EndReading();
+}
+
+void CGameDrovalinkPage::EndReading()
+{
+    if (std::exchange(m_IsReadLater, false)) --m_Params.Share->UnreadPages;
+    m_Unread.clear();
+    m_Root = nullptr;
+    m_Document = nullptr;
 }
 
 // What scripts keep with the player, by the host that their page comes from.
@@ -129,6 +167,7 @@ void CGameDrovalinkPage::BindTraits()
 void CGameDrovalinkPage::Clear()
 {
     ReleaseScript(); // it knows elements by their places
+    EndReading();
     DetachFromFrame();
     m_Traits.Persistent = nullptr;
     m_PersistentTraits = nullptr;
@@ -189,6 +228,8 @@ void CGameDrovalinkPage::DetachFromFrame()
 void CGameDrovalinkPage::Update(bool isVisible)
 {
     const auto held = Hold(this);
+    if (!m_Unread.empty()) ReadElements();
+    if (!m_Unread.empty()) return;
     if (m_Params.ScriptHandler) {
         FollowPointer();
         ScriptStep(isVisible);
@@ -234,11 +275,11 @@ bool CGameDrovalinkPage::PressActionKey(s32 key)
 
 // Elements.
 
-bool CGameDrovalinkPage::TakeControls(u32 count)
+bool CGameDrovalinkPage::TakeControls(u32 count, u32 former)
 {
-    if (count > m_Params.Share->Controls) return Drop("controls"), false;
-    m_Params.Share->Controls -= count;
-    m_ControlCount += count;
+    if (count > m_Params.Share->Controls + former) return Drop("controls"), false;
+    m_Params.Share->Controls -= count - former;
+    m_ControlCount += count - former;
     return true;
 }
 

@@ -26,7 +26,8 @@ class CGameDrovalinkPage : public CMwNod {
     explicit CGameDrovalinkPage(SGameDrovalinkPageParams params);
     ~CGameDrovalinkPage() override;
 
-    bool LoadFromXml(const TiXmlElement* root); // false when there is nothing to see
+    // False when there is nothing to see. With its document, a page may be read on in later frames.
+    bool LoadFromXml(const TiXmlElement* root, std::shared_ptr<const CXmlTree> document = nullptr);
     void Clear();
     void AttachToFrame(CControlFrame& frame, float scale = 1);
     void DetachFromFrame();
@@ -44,8 +45,9 @@ class CGameDrovalinkPage : public CMwNod {
     // For its elements.
     u32 GetVersion() const { return m_Params.Version; }
     float GetUnit() const { return GetVersion() == 0 ? 1 / 64.0f : 0.01f; } // of sizes and places in attributes
-    bool TakeControls(u32 count);                                           // false: it has too many
+    bool TakeControls(u32 count, u32 former = 0);                           // false: it has too many
     bool TakeText(size_t former, size_t present); // of an element, as its script changes it; false: too much in all
+    void ReadLater(CGameDrovalinkFrame& frame, const TiXmlElement* first); // what it holds
     u32 AddElement(CGameDrovalinkControl& element);
     u32 GetElementCount() const { return u32(Elements.size()); } // with those that left
     void RemoveElement(CGameDrovalinkControl& element);
@@ -95,6 +97,8 @@ class CGameDrovalinkPage : public CMwNod {
 private:
     CGameDrovalinkScriptHandler* GetScriptHandler() const;
     void BindTraits();
+    void ReadElements();
+    void EndReading();
     void Drop(const char* what);
     CFastString ResolveUrl(CFastString url) const;
     void UpdateMedia();
@@ -116,6 +120,15 @@ private:
     GmVec3 m_Pos;
     CFastString m_MusicUrl;
     bool m_HasBackground = true, LinksInhibited = false;
+
+    struct SUnread {
+        CMwNodRef<CGameDrovalinkFrame> Frame;
+        const TiXmlElement* Next;
+    };
+    std::vector<SUnread> m_Unread; // frames, each in the one before
+    const TiXmlElement* m_Root = nullptr;
+    std::shared_ptr<const CXmlTree> m_Document;
+    bool m_IsReadLater = false;
 
     CFastBuffer<CGameDrovalinkControl*> Elements; // in the order of the document; null for those that left
     std::unordered_map<CFastString, std::set<u32>> m_ElementsById; // their places there

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/commands/cmd_buffer_core.h"
 #include "core/file_budget.h"
 #include "core/pace.h"
 #include "platform/processor_time.h"
@@ -23,23 +24,49 @@ public:
     CPace Downloads{ 2000, 10 }; // of pictures and sounds
     const std::shared_ptr<CFileBudget> Pictures = std::make_shared<CFileBudget>(0, CFileBudget::kFloor);
 
-    // Of many pages: half of the processor's time is theirs. Whoever finds none left waits for a later frame.
+    // Half of the time is theirs, but little of it at once, so that no frame is long. Whoever finds none left waits for
+    // a later one.
     bool HasTime()
     {
-        constexpr s64 kAtOnce = 100'000'000; // ns
-        const u64 now = GetRoughClockNs();
-        m_Time = std::min(m_Time + s64(now - std::exchange(m_LastLook, now)) / 2, kAtOnce);
+        constexpr s64 kAtOnce = 15'000'000; // ns
+        const u32 frame = CMwCmdBufferCore::s_Instance ? CMwCmdBufferCore::s_Instance->FrameCount : 0;
+        if (std::exchange(m_Frame, frame) != frame) {
+            const u64 now = GetRoughClockNs();
+            m_Time = std::min(m_Time + s64(now - std::exchange(m_LastLook, now)) / 2, kAtOnce);
+        }
+        if (m_Depth != 0) Charge();
         return m_Time > 0 || !m_IsTimed;
     }
     template <class F> void Spend(F work)
     {
-        const u64 start = GetThreadProcessorNs();
+        const SSpending spending(*this);
         work();
-        m_Time -= s64(GetThreadProcessorNs() - start);
     }
+    bool MayBegin() { return UnreadPages == 0 && HasTime(); } // with a page
+    u32 UnreadPages = 0;                                      // which have begun
 
 private:
+    struct SSpending {
+        explicit SSpending(CPageShare& share) : Share(share)
+        {
+            if (Share.m_Depth++ == 0) Share.m_Start = GetThreadProcessorNs();
+        }
+        SSpending(const SSpending&) = delete;
+        ~SSpending()
+        {
+            Share.Charge();
+            --Share.m_Depth;
+        }
+        CPageShare& Share;
+    };
+    void Charge()
+    {
+        const u64 now = GetThreadProcessorNs();
+        m_Time -= s64(now - std::exchange(m_Start, now));
+    }
+
     bool m_IsTimed = false;
     s64 m_Time = 0;
-    u64 m_LastLook = 0;
+    u64 m_LastLook = 0, m_Start = 0; // of the present work
+    u32 m_Frame = 0, m_Depth = 0;
 };

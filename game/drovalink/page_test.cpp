@@ -10,6 +10,7 @@
 #include "game/cards/card_generic.h"
 #include "game/current_game.h"
 #include "game/drovalink/links.h"
+#include "game/drovalink/page_share.h"
 #include "game/files/game_fid.h"
 #include "game/user_folders.h"
 #include "system/packs/pack_manager.h"
@@ -356,6 +357,53 @@ TEST_F(Pages, HaveSoManyControls)
     EXPECT_TRUE(Page->TakeControls(100'000));
     for (int i = 0; i < 2; ++i) EXPECT_FALSE(Page->TakeControls(1));
     EXPECT_EQ(log.Text, "Too many controls on the page http://h.x/p/q.xml\n");
+}
+
+// Each line is drawn as a control is, whoever writes it.
+TEST_F(Pages, HaveSoManyLines)
+{
+    CFastString words;
+    for (int i = 0; i < 60'000; ++i) words += "a ";
+    const CLogCapture quiet;
+    const std::string wraps = " autonewline='1' text='";
+    Show("<label id='narrow' sizen='1 9'" + wraps + words + "'/><label id='short' sizen='40 9'" + wraps +
+             "one&#10;two'/><entry id='entry' sizen='1 9' autonewline='1' default='" + words + "'/>",
+         { .Share = CPageShare::MakeForServer() });
+    EXPECT_EQ(Text(Find("narrow"), "Value"), "");
+    EXPECT_EQ(Text(Find("entry"), "Value"), "");
+    for (int i = 0; i < 3; ++i) { // what was there before is free again
+        WriteMember(Find("narrow"), "Value", FromUtf8(words.substr(0, 12'000)));
+        EXPECT_EQ(Text(Find("narrow"), "Value").size(), 12'000u);
+        WriteMember(Find("narrow"), "Value", FromUtf8(words));
+        EXPECT_EQ(Text(Find("narrow"), "Value").size(), 12'000u);
+        WriteMember(Find("narrow"), "Value", CFastStringInt());
+    }
+    EXPECT_EQ(Text(Find("short"), "Value"), "one\ntwo");
+}
+
+// A long page holds up no frame. Its script begins when all is there.
+TEST_F(Pages, AreReadOnWhenThereIsTime)
+{
+    const std::shared_ptr<CPageShare> share = CPageShare::MakeForServer();
+    auto document = std::make_shared<CXmlTree>();
+    std::string text = "<drovalink version='1'><script>main() { declare CYvLabel Out &lt;=&gt; "
+                       "(Page.GetFirstChild(\"out\") as CYvLabel); Out.Value = \"all\"; }</script><frame id='frame'>";
+    for (int i = 0; i < 500; ++i) text += "<label/>";
+    ASSERT_TRUE(document->LoadFromMemory(text + "<quad id='last'/></frame><label id='out'/></drovalink>"));
+    UseUpTime(*share);
+    Page = new CGameDrovalinkPage({ .ScriptHandler = Handler.Get(), .Share = share });
+    EXPECT_TRUE(Page->LoadFromXml(document->RootElement(), document));
+    Page->AttachToFrame(*Root);
+    document = nullptr;
+    EXPECT_FALSE(Page->GetFirstChild("out"));
+    EXPECT_EQ(share->UnreadPages, 1u);
+    for (int i = 0; i < 20; ++i) Update();
+    EXPECT_EQ(share->UnreadPages, 0u);
+    auto& frame = static_cast<CGameDrovalinkFrame&>(Find("frame"));
+    EXPECT_EQ(frame.Controls.size(), 501u);
+    EXPECT_TRUE(frame.GetFirstChild("last"));
+    EXPECT_FALSE(frame.GetFirstChild("out"));
+    EXPECT_EQ(Out(), "all");
 }
 
 // Copies of a card take as much as what is in it, and names that strangers make up take none from style sheets.

@@ -109,7 +109,7 @@ static CMwRoutineOf<bool> FindMasterServer(CGameCtnApp& app)
                     { .Message = Translated(u"Checking the connection to the game master server.\nPlease wait..."),
                       .Abort = u"Cancel" }));
             co_await NextFrame();
-            isFound = co_await app.Flow->ConnectToInternet([&] { return waiting.GetAnswer() != EDialogAnswer::None; });
+            isFound = co_await app.Flow->ConnectToInternet([&] { return waiting.IsCancelled(); });
         }
         const CGameMasterServer* const server = app.Game.MasterServer.Get();
         if (!isFound || !server || server->CheckEnded) co_return false;

@@ -27,7 +27,7 @@ void CLayerPages::Show(const std::vector<SShownLayer>& layers)
 {
     std::erase_if(m_Pages, [&](const SPage& page) {
         if (std::ranges::find(layers, page.Layer, &SShownLayer::Layer) != layers.end()) return false;
-        Drop(*page.Layer);
+        m_Params.Share->Spend([&] { Drop(*page.Layer); });
         return true;
     });
     for (const SShownLayer& shown : layers) {
@@ -41,11 +41,12 @@ void CLayerPages::Place(SPage& page, const SShownLayer& shown) const
 {
     CGamePlaygroundUILayer& layer = *shown.Layer;
     const auto counter = shown.Frame ? std::optional(layer.GetPageCounter()) : std::nullopt;
-    if (page.Counter != counter && (!counter || m_Params.Share->HasTime())) {
-        page.Counter = counter;
-        Drop(layer);
-        if (counter && !layer.GetPage().empty()) m_Params.Share->Spend([&] { Load(layer); });
-    }
+    if (page.Counter != counter && (!counter || m_Params.Share->MayBegin()))
+        m_Params.Share->Spend([&] {
+            page.Counter = counter;
+            Drop(layer);
+            if (counter && !layer.GetPage().empty()) Load(layer);
+        });
     CGameDrovalinkFrame* const root = layer.LocalPage ? layer.LocalPage->GetMainFrame() : nullptr;
     if (!root) return;
     if (root->GetFrame().GetParent() != shown.Frame) {
@@ -57,9 +58,9 @@ void CLayerPages::Place(SPage& page, const SShownLayer& shown) const
 
 void CLayerPages::Load(CGamePlaygroundUILayer& layer) const
 {
-    CXmlTree document;
-    if (!DrovalinkWrapPageText(layer.GetPage(), &document)) // its author looks for it
-        return Log(Format("A page is not shown. Line %d: %s", document.ErrorRow(), document.ErrorDesc()));
+    const auto document = std::make_shared<CXmlTree>();
+    if (!DrovalinkWrapPageText(layer.GetPage(), document.get())) // its author looks for it
+        return Log(Format("A page is not shown. Line %d: %s", document->ErrorRow(), document->ErrorDesc()));
     layer.LocalPage = new CGameDrovalinkPage(m_Params);
-    layer.LocalPage->LoadFromXml(document.RootElement());
+    layer.LocalPage->LoadFromXml(document->RootElement(), document);
 }

@@ -232,7 +232,7 @@ void CGamePlaygroundUIConfigMgr::UpdateCompletion(u32 now)
         ui->m_IsSequenceAwaited |= isNewForAll || ui->m_HasNewSequence;
         if (std::exchange(ui->m_HasNewSequence, false)) ui->m_SequenceTime = now;
     }
-    bool isCompleted = true;
+    size_t awaited = 0;
     for (const auto& ui : UI) {
         if (ui == UIAll) continue;
         const u32 own = u32(ui->GetValues().UISequence), all = u32(UIAll->GetValues().UISequence);
@@ -243,9 +243,14 @@ void CGamePlaygroundUIConfigMgr::UpdateCompletion(u32 now)
             isSeen ? ui->m_Patience.OnInTime() : ui->m_Patience.OnMissed();
         }
         ui->UISequenceIsCompleted = !(ui->m_IsSequenceAwaited && ui->m_Patience.IsAwaited());
-        isCompleted &= ui->UISequenceIsCompleted;
+        awaited += !ui->UISequenceIsCompleted;
     }
-    UIAll->UISequenceIsCompleted = isCompleted;
+    UIAll->UISequenceIsCompleted = awaited == 0;
+    constexpr u32 kLongestFrame = 1000; // ms
+    const u32 step = std::min(now - std::exchange(m_CompletionTime, now), kLongestFrame);
+    if (2 * awaited >= UI.size()) return; // most of them are still looking
+    for (const auto& ui : UI)
+        if (ui != UIAll && !ui->UISequenceIsCompleted) ui->m_Patience.OnWaited(step);
 }
 
 // The player's side

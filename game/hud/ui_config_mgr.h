@@ -74,6 +74,7 @@ private:
     CMwNodRef<CGamePlaygroundUIConfig> UIAll;
     CFastBuffer<CMwNodRef<CGamePlaygroundUIConfig>> UI; // that for all first
     CMwNodRef<CGamePlaygroundUIConfig> LocalPlayerConfig;
+    u32 m_CompletionTime = 0; // ms, when it was last looked at
     u32 m_Turn = 0;
     std::vector<u8> m_Received;
     u32 m_LocalFlags = 0, m_LocalScoreTable = 0;

@@ -392,6 +392,37 @@ TEST_F(PlayersUI, PartsOfAMatchArePresentedForAWhile)
     EXPECT_TRUE(isDone(1));
 }
 
+// Who is a little slower has his time in each part; who is as late as may be has it once.
+TEST_F(PlayersUI, NobodyIsAwaitedAloneForLong)
+{
+    const struct {
+        u32 Late, Least, Most; // ms
+    } cases[] = { { 3000, 60'000, 60'000 }, { 24'000, 0, 80'000 } };
+    u8 id = 10;
+    for (const auto& [late, least, most] : cases) {
+        SCOPED_TRACE(late);
+        const CMwNodRef<CGamePlayerInfo> slow = new CGamePlayerInfo;
+        slow->SetPlayerId(++id);
+        Manager->AddPlayer(*slow);
+        u32 waited = 0;
+        for (u32 part = 0; part < 20; ++part) {
+            const auto sequence = part % 2 ? EUISequence::Intro : EUISequence::Podium;
+            All.SetUISequence(sequence);
+            Ann->PlaygroundAux = u32(sequence);
+            for (u32 time = 0; time < late; time += 100) {
+                Manager->SyncToPlayers(Now += 100);
+                waited += Member<bool>(All, "UISequenceIsCompleted") ? 0 : 100;
+            }
+            slow->PlaygroundAux = u32(sequence);
+            Manager->SyncToPlayers(Now += 100);
+            EXPECT_TRUE(Member<bool>(All, "UISequenceIsCompleted"));
+        }
+        EXPECT_GE(waited, least);
+        EXPECT_LE(waited, most);
+        Manager->RemovePlayer(*slow);
+    }
+}
+
 // Damaged or foreign messages change nothing; what the player has chosen stays above what the server says.
 TEST_F(PlayersUI, LocalChoicesAndForeignMessages)
 {

@@ -33,7 +33,7 @@ MW_CLASS_TABLE(CGameAttributes) = {
         {0x000, kSaved, [](Self& attributes, CClassicArchive& archive) {
             archive.DoCount(&attributes.Attributes, 9);
             for (CMwNodRef<CGameAttribute>& attribute : attributes.Attributes) {
-                if (!archive.IsWriting) attribute = new CGameAttribute;
+                if (!attribute) attribute = new CGameAttribute;
                 attribute->ArchiveBody(archive);
             }
         }},

@@ -1,4 +1,5 @@
 #include "game/application/ctn_app.h"
+#include "game/cameras/game_camera.h"
 #include "game/clips/clip_viewer.h"
 #include "game/map/document/challenge.h"
 #include "game/media_tracker/block_editor.h"
@@ -73,7 +74,9 @@ void CGameCtnZizuzUzeveda::PlayFrame(const SEditorHelperDrawContext& context)
     if (scene) scene->UpdateManagers();
     player->ApplyRest();
     Cameras->Show();
-    if (scene) scene->UpdateVisuals();
+    const CGameCamera* const camera = GameCamera.Get();
+    if (scene)
+        scene->UpdateVisuals(std::array{ GetSceneEntry(camera ? camera->GetCameraState() : SGameCameraState()) });
 }
 
 // In simple mode the user does not select: he sees which camera it is.

@@ -286,6 +286,7 @@ TEST_F(MediaTracker, ACameraMapTakesWhatIsSeenNow)
     } display;
     const CPlainCodec png(EImageCodec::Png);
     const auto& map = Add<CGameCtnMediaBlockFxCameraMap>(0, 4);
+    auto& other = Add<CGameCtnMediaBlockFxCameraMap>(0, 4);
     Open();
     Editor->Select(0, 0);
     const auto shoot = [&](CHmsViewport& viewport) {
@@ -303,6 +304,16 @@ TEST_F(MediaTracker, ACameraMapTakesWhatIsSeenNow)
     EXPECT_TRUE(map.ImageFile->GetFid()->OpenForReading());
     EXPECT_EQ(map.Camera.Location, Game->GameCamera->GetCameraState().Desc.Location);
     EXPECT_TRUE(map.GetIsInstalled());
+
+    Editor->Select(1, 0);
+    shoot(display);
+    ASSERT_TRUE(other.ImageFile);
+    EXPECT_NE(other.ImageFile, map.ImageFile);
+    const auto again = CloneNodViaArchive(other); // as it is loaded
+    const CMwNodRef<CSystemPackDesc> former = other.ImageFile;
+    EXPECT_EQ(again->FileName, other.FileName);
+    shoot(display);
+    EXPECT_EQ(other.ImageFile, former) << "its new picture replaces its own";
 }
 
 TEST_F(MediaTracker, NamesOfPlayersAreShownOnDemand)

@@ -4,6 +4,7 @@
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/translated.h"
+#include "game/media_tracker/video_output.h"
 #include "game/menus/menu_answers.h"
 #include "game/menus/menu_frame.h"
 #include "hms/view/viewport.h"
@@ -14,7 +15,8 @@
 constexpr u32 kSampleCounts[] = { 1, 2, 3, 5, 7, 10, 14 }; // of an axis
 
 // clang-format off
-#define PARAM(type, name, field) VALUE(type, name, GET(Get<&CGameCtnMediaShootParams::field>), \
+#define PARAM(type, name, field) PARAM_BY(Get, type, name, field)
+#define PARAM_BY(get, type, name, field) VALUE(type, name, GET(get<&CGameCtnMediaShootParams::field>), \
     .Set = SetterOf<&Self::Set<&CGameCtnMediaShootParams::field, type>>(&Self::Set<&CGameCtnMediaShootParams::field, type>))
 #define COUNT(name) VALUE(u32, name, GET(Get<&CGameCtnMediaShootParams::name>), SET(SetCount<&CGameCtnMediaShootParams::name>))
 
@@ -34,9 +36,9 @@ MW_CLASS_TABLE(CGameDialogShootParams) = {
         PARAM(bool, VideoHqMB, HqMB),
         PARAM(bool, VideoHqDOF, HqDof),
         VALUE(EMediaSampleCount, DofSampleCount, GET(GetDofSampleCount), SET(SetDofSampleCount)),
-        PARAM(bool, VideoHqCarReflects, HqCarReflects),
-        PARAM(bool, VideoReflectSubSample, ReflectSubSample),
-        PARAM(bool, VideoReflectRayCast, ReflectRayCast),
+        PARAM_BY(GetReflects, bool, VideoHqCarReflects, HqCarReflects),
+        PARAM_BY(GetReflects, bool, VideoReflectSubSample, ReflectSubSample),
+        PARAM_BY(GetReflects, bool, VideoReflectRayCast, ReflectRayCast),
         PARAM(CGameCtnMediaShootParams::EStereo, VideoStereo3d, Stereo3d),
         PARAM(bool, IsAudioStream, IsAudioStream),
         PARAM(CGameCtnMediaShootParams::EFormat, FileFormat, FileFormat),
@@ -97,6 +99,9 @@ void CGameDialogShootParams::Bind(CControlContainer* frame)
                    Translated(isVideo ? u"Shoot the video to an avi file:" : u"Take a screen shot:"));
     for (const SDialogControl& row : kControls)
         BindControlMember(FindControlByName(frame, row.Control), this, row.Member);
+    for (const char* const name :
+         { "ButtonVideoHqCarReflects", "ButtonVideoReflectSubSample", "ButtonVideoReflectRayCast" })
+        SetControlReadOnly(FindControlByName(frame, name), !HasFineReflects());
     Refresh();
 }
 
@@ -112,6 +117,8 @@ void CGameDialogShootParams::Refresh() const
 }
 
 bool CGameDialogShootParams::IsFullScreen() const { return m_Viewport && m_Viewport->Device.IsFullScreen; }
+
+bool CGameDialogShootParams::HasFineReflects() const { return dynamic_cast<CVideoOutput*>(m_Viewport.Get()); }
 
 u32 CGameDialogShootParams::GetWidth() const { return IsFullScreen() ? m_Viewport->GetSize().x : m_Params->SizeX; }
 u32 CGameDialogShootParams::GetHeight() const { return IsFullScreen() ? m_Viewport->GetSize().y : m_Params->SizeY; }
@@ -156,7 +163,7 @@ CFastStringInt CGameDialogShootParams::GetEstimatedTime() const
     double seconds = 0;
     if (duration > -0.01f) {
         const double frames = std::max(std::nearbyint(duration * float(m_Params->GetFps()) + 0.5f), 1.f);
-        seconds = perAxis * perAxis * frames / (m_Params->HqCarReflects ? 10 : 30);
+        seconds = perAxis * perAxis * frames / (GetReflects<&CGameCtnMediaShootParams::HqCarReflects>() ? 10 : 30);
     }
     const u32 rounded = u32(std::min(std::nearbyint(seconds + (seconds > 0 ? 0.5 : 0)), 4e9));
     return Widen(Format("%02u:%02u:%02u", rounded / 3600, rounded / 60 % 60, rounded % 60));

@@ -43,12 +43,14 @@ private:
         m_Params.Get()->*Field = value;
         Refresh();
     }
+    template <auto Field> bool GetReflects() const { return HasFineReflects() && m_Params.Get()->*Field; }
     template <auto Field> void SetCount(u32 count) { m_Params.Get()->*Field = count > 0 ? count : 1; }
     void OnOk() { Answer(1); }
     void OnCancel() { Answer(2); }
     void Answer(u32 answer);
     bool IsFullScreen() const;
-    void Refresh() const; // what is of use
+    bool HasFineReflects() const; // whether the renderer can draw them
+    void Refresh() const;         // what is of use
 
     const CMwNodRef<CGameCtnMediaShootParams> m_Params;
     const EKind m_Kind;

@@ -189,6 +189,8 @@ void CGameCtnMediaBlockEditorTriangles::UpdateSelectables()
             selectables.push_back({ { &m_PointShape, { {}, position } }, u32(selectables.size()) });
     auto& selected = m_Gizmos->Selection.Selected;
     std::erase_if(selected, [&](u32 vertex) { return vertex >= selectables.size(); });
+    for (const char* const name : { "FrameColor", "FramePos" })
+        SetControlVisible(FindControlByName(Frame.Get(), name), !selected.empty());
     if (selected.empty()) return;
     GmVec3 sum;
     for (const u32 vertex : selected) sum += GetPositions()[vertex];
@@ -202,8 +204,6 @@ void CGameCtnMediaBlockEditorTriangles::OnSelectionChanged()
     if (m_Mode == EMode::DeleteVertices && !GetSelected().empty())
         return DeleteVertices({ GetSelected().begin(), GetSelected().end() });
     UpdateSelectables();
-    for (const char* const name : { "FrameColor", "FramePos" })
-        SetControlVisible(FindControlByName(Frame.Get(), name), !GetSelected().empty());
     auto* const chooser = FindNamed<CControlColorChooser2>(Frame.Get(), "ColorChooser");
     if (chooser && GetSelected().size() == 1) chooser->SetColor(GetVertRGB());
 }

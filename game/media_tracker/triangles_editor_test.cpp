@@ -123,6 +123,37 @@ TEST_F(TrianglesEditor, WhatIsEnteredIsUndoneToo)
     }
 }
 
+TEST_F(TrianglesEditor, ShowsPlaceAndColourOfWhatIsSelectedAlone)
+{
+    const CMwNodRef<CControlFrame> frame = CreateControl<CControlFrame>();
+    for (const char* const name : { "FramePos", "FrameColor" }) {
+        const CMwNodRef<CControlFrame> part = CreateControl<CControlFrame>();
+        part->Id = CMwId(name);
+        frame->AddControl(*part);
+    }
+    Tool().BindUi(frame.Get());
+    AddSquare();
+    const auto getShown = [&] {
+        u32 shown = 0;
+        for (const auto& part : frame->GetChilds()) shown += part->GetIsVisible();
+        return shown;
+    };
+    const std::function<void()> ends[] = {
+        [&] { WriteMember(Tool(), "ModeCreateTriangles", static_cast<CMwNod*>(nullptr)); },
+        [&] { Tool().DeleteVertices({ 1 }); },
+        [&] { Tool().SetCurrentKey(1); },
+    };
+    for (const auto& end : ends) {
+        WriteMember(Tool(), "ModeMoveVertexs", static_cast<CMwNod*>(nullptr));
+        Tool().Gizmos()->Selection.Selected = { 1 };
+        Tool().Gizmos()->Selection.OnSelectionChanged();
+        EXPECT_EQ(getShown(), 2u);
+        end();
+        EXPECT_EQ(getShown(), 0u);
+    }
+    Tool().BindUi(nullptr);
+}
+
 TEST_F(TrianglesEditor, DistantVerticesAreAsEasyToHit)
 {
     auto& block = Add<CGameCtnMediaBlockTriangles3D>(0, 4);

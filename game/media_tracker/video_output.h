@@ -21,6 +21,12 @@ public:
     virtual void EndVideo() = 0;
     virtual CMwNodRef<CPlugBitmap> GetPicture() = 0; // what it has last written into a file; null: it keeps none
 
+    // How it draws what is captured. It only reads them.
+    struct SShotOptions {
+        bool HqCarReflects = false, ReflectSubSample = false, ReflectRayCast = false;
+        bool TileSplit = true; // into a file for each; else they become one picture
+    } ShotOptions;
+
 protected:
     ~CVideoOutput() = default;
 };

@@ -83,12 +83,32 @@ private:
     const bool m_WasShooting;
 };
 
+// As long as it lives, a renderer that can draw more finely does so.
+class CShownOptions {
+public:
+    CShownOptions(CHmsViewport* viewport, const CVideoOutput::SShotOptions& options)
+        : m_Viewport(viewport), m_Output(dynamic_cast<CVideoOutput*>(viewport))
+    {
+        if (m_Output) m_Former = std::exchange(m_Output->ShotOptions, options);
+    }
+    CShownOptions(const CShownOptions&) = delete;
+    ~CShownOptions()
+    {
+        if (m_Output && m_Viewport) m_Output->ShotOptions = m_Former;
+    }
+
+private:
+    const CMwNodLink<CHmsViewport> m_Viewport;
+    CVideoOutput* const m_Output;
+    CVideoOutput::SShotOptions m_Former;
+};
+
 // While anybody holds them.
 std::shared_ptr<void> ShowFinerDetails(CHmsViewport* viewport)
 {
     class CShown {
     public:
-        explicit CShown(CHmsViewport* viewport) : m_Viewport(viewport)
+        explicit CShown(CHmsViewport* viewport) : m_Viewport(viewport), m_Options(viewport, { .HqCarReflects = true })
         {
             if (m_Viewport) m_Viewport->SetQualityOverride(true, true);
         }
@@ -100,6 +120,7 @@ std::shared_ptr<void> ShowFinerDetails(CHmsViewport* viewport)
 
     private:
         const CMwNodLink<CHmsViewport> m_Viewport;
+        const CShownOptions m_Options;
     };
     static std::weak_ptr<CShown> s_Shown;
     std::shared_ptr<CShown> shown = s_Shown.lock();
@@ -107,11 +128,25 @@ std::shared_ptr<void> ShowFinerDetails(CHmsViewport* viewport)
     return shown;
 }
 
+// A picture may be larger than what is drawn at once. Its tiles are made one after the other, each as a whole.
+struct SShotTile {
+    static u32 Count(const CGameCtnMediaShootParams& params)
+    {
+        const bool isPicture = params.FileFormat != CGameCtnMediaShootParams::EFormat::Video;
+        return isPicture ? std::max(params.TileCountX, 1u) * std::max(params.TileCountY, 1u) : 1;
+    }
+    float GetProgress(float ofThis) const { return (float(Index) + ofThis) / float(All); }
+
+    u32 Index, All;
+};
+
 // How the scene is drawn for a shot. All of it ends with the shot, however that ends.
 class CShotLook {
 public:
     CShotLook(CGameCtnMediaContext& context, const CGameCtnMediaShootParams& params, u32 passCount, bool isProgressive)
         : m_Context(&context), m_Stereo(context), m_Sampling(context),
+          m_Options(context.Viewport.Get(),
+                    { params.HqCarReflects, params.ReflectSubSample, params.ReflectRayCast, params.TileSplit }),
           m_PrevTimeMax(CHmsCamera::s_AsyncPrevDeltaTimeMax)
     {
         CHmsCamera::s_AsyncPrevDeltaTimeMax = 0;
@@ -149,10 +184,13 @@ public:
         const CHmsCamera& camera = m_Context->Camera->SceneCamera->GetHmsCamera();
         return SFxSampleGrid(m_Sampling.Get()->GetSettings().GetGridFor(camera)).GetCount();
     }
-    void SetTiles(u32 x, u32 y) const
+    void SetTile(const CGameCtnMediaShootParams& params, const SShotTile& tile) const
     {
-        m_Context->Viewport->ScreenShotTileX = std::max(x, 1u);
-        m_Context->Viewport->ScreenShotTileY = std::max(y, 1u);
+        CHmsViewport& viewport = *m_Context->Viewport;
+        if (tile.All == 1) return;
+        viewport.ScreenShotTileX = std::max(params.TileCountX, 1u);
+        viewport.ScreenShotTileY = std::max(params.TileCountY, 1u);
+        viewport.ScreenShotTile = { tile.Index % viewport.ScreenShotTileX, tile.Index / viewport.ScreenShotTileX };
     }
 
 private:
@@ -166,11 +204,13 @@ private:
         viewport.ScreenShotForceRes = capture.IsForced;
         viewport.ScreenShotWidth = capture.Width, viewport.ScreenShotHeight = capture.Height;
         viewport.ScreenShotTileX = capture.TileX, viewport.ScreenShotTileY = capture.TileY;
+        viewport.ScreenShotTile = {};
     }
 
     const CMwNodRef<CGameCtnMediaContext> m_Context;
     CShotEffect<CSceneFxStereoscopy> m_Stereo;
     CShotEffect<CSceneFxSuperSample> m_Sampling;
+    const CShownOptions m_Options;
     SSceneFxSuperSampleSettings m_FormerSampling;
     struct SStereo {
         CSceneFxStereoscopy::EOutput Output;
@@ -267,7 +307,8 @@ CHmsViewport::ECapture GetPictureKind(const CGameCtnMediaShootParams& params)
 void RequestPicture(CHmsViewport& viewport, const CGameCtnMediaShootParams& params)
 {
     const CHmsViewport::ECapture kind = GetPictureKind(params);
-    if (const CSystemFids* const folder = GetFolder()) {
+    const bool isFurtherTile = viewport.ScreenShotTile.value_or(SHmsNat2()) != SHmsNat2(); // the first has named it
+    if (const CSystemFids* const folder = isFurtherTile ? nullptr : GetFolder()) {
         if (kind == CHmsViewport::ECapture::Exr)
             viewport.ScreenShotFullName = folder->GetFullDirName() + folder->MakeNumberedFileName("ScreenShot", "exr");
         else
@@ -276,11 +317,11 @@ void RequestPicture(CHmsViewport& viewport, const CGameCtnMediaShootParams& para
     viewport.RequestCapture(kind);
 }
 
-// Once its user has seen the picture he may do without it. Tiles have files of their own: he looks at them there, and
+// Once its user has seen the picture he may do without it. Tiles with files of their own he looks at there, and
 // whatever has the name without a tile is an older picture.
 CMwRoutine LetUserKeepPicture(CMwNodRef<CGameCtnMediaContext> context, CMwNodRef<CGameCtnMediaShootParams> params)
 {
-    const bool isSplit = params->TileCountX > 1 || params->TileCountY > 1;
+    const bool isSplit = params->TileSplit && SShotTile::Count(*params) > 1;
     auto* const output = dynamic_cast<CVideoOutput*>(context->Viewport.Get());
     const CMwNodRef<CPlugBitmap> picture = output && !isSplit ? output->GetPicture() : nullptr;
     if (!picture) co_return;
@@ -303,7 +344,8 @@ struct SSteps {
     s64 Start, End, Now, Step = 0;
 };
 
-CMwRoutineOf<bool> ShootRange(SMediaShot shot, SMediaShot::SRange range, CMwNodRef<CGameCtnMediaClipViewer> viewer)
+CMwRoutineOf<bool> ShootRange(SMediaShot shot, SMediaShot::SRange range, CMwNodRef<CGameCtnMediaClipViewer> viewer,
+                              SShotTile tile)
 {
     const CGameCtnMediaShootParams& params = *shot.Params;
     CGameCtnMediaContext& context = *shot.Context;
@@ -325,14 +367,22 @@ CMwRoutineOf<bool> ShootRange(SMediaShot shot, SMediaShot::SRange range, CMwNodR
     if (!isPicture && params.Duration > 0) range.End = range.Start + offset + params.Duration;
 
     const CShotLook look(context, params, passes, isProgressive);
-    if (isPicture) look.SetTiles(params.TileCountX, params.TileCountY);
+    if (isPicture) look.SetTile(params, tile);
+    std::optional<CShownDialog> wait;
+    if (isPicture && context.Dialogs)
+        wait.emplace(
+            *context.Dialogs,
+            context.Dialogs->DoWaitMessage(
+                { .Message = Translated(u"Please wait, shooting..."), .HasProgress = true, .Abort = u"Cancel" }));
     CShotClock clock(context.AudioPort.Get(), !isPicture && params.IsAudioStream, fps * look.CountFrames());
     viewer->Start(1);
-    u32 missing = 0, heardMs = 0; // frames of the picture that is being made
+    u32 missing = 0, all = 0, heardMs = 0; // frames of the picture that is being made
     // A picture takes all of its time, even beyond the end of the clip.
     for (SSteps steps(range, offset, fps * look.CountFrames()); isPicture || steps.Now <= steps.End;
          steps.Now += steps.Step) {
+        if (wait && wait->GetAnswer() == EDialogAnswer::Yes) co_return false;
         if (SCameraUser().IsDown(Input("_Escape"))) {
+            wait.reset();
             if (context.Dialogs)
                 co_await WaitForAnswer(context.Dialogs.Get(),
                                        context.Dialogs->DoMessage(Translated(u"Videoshoot cancelled"), u"OK"), 1000);
@@ -343,11 +393,15 @@ CMwRoutineOf<bool> ShootRange(SMediaShot shot, SMediaShot::SRange range, CMwNodR
             const u32 frames = look.CountFrames();
             steps.SetRate(fps * frames);
             clock.SetRate(fps * frames);
-            missing = passes * frames;
+            missing = all = passes * frames;
         }
         const bool isComplete = --missing == 0, isLast = isPicture && isComplete;
         if (!isPicture && isComplete) file->Get()->AddVideoFrame();
-        if (isLast) RequestPicture(*context.Viewport, params);
+        if (wait) wait->SetProgress(tile.GetProgress(1 - float(missing) / float(all)));
+        if (isLast) {
+            wait.reset(); // else it would be seen there
+            RequestPicture(*context.Viewport, params);
+        }
         co_await NextFrame();
         if (isLast || !context.Viewport) break;
         const u32 nowMs = steps.GetMsAfterStep();
@@ -388,8 +442,9 @@ CMwRoutineOf<bool> ShootClip(SMediaShot shot)
         ~SPlaying() { Viewer->Release(); }
         const CMwNodRef<CGameCtnMediaClipViewer> Viewer;
     } playing(shot);
-    for (const SMediaShot::SRange range : shot.Ranges)
-        if (!co_await ShootRange(shot, range, playing.Viewer)) co_return false;
+    for (SShotTile tile = { 0, SShotTile::Count(*shot.Params) }; tile.Index < tile.All; ++tile.Index)
+        for (const SMediaShot::SRange range : shot.Ranges)
+            if (!co_await ShootRange(shot, range, playing.Viewer, tile)) co_return false;
     if (shot.Params->IsAccumulated()) co_await LetUserKeepPicture(shot.Context, shot.Params);
     co_return true;
 }
@@ -401,9 +456,12 @@ CMwRoutineOf<bool> ShootPicture(CMwNodRef<CGameCtnMediaContext> context, CMwNodR
         const CShootingContext shooting(*context);
         const auto details = ShowFinerDetails(context->Viewport.Get());
         const CShotLook look(*context, *params, 1, false);
-        look.SetTiles(params->TileCountX, params->TileCountY);
-        RequestPicture(*context->Viewport, *params);
-        for (u32 i = 0; i < 2; ++i) co_await NextFrame(); // until it has been drawn
+        for (SShotTile tile = { 0, SShotTile::Count(*params) }; tile.Index < tile.All && context->Viewport;
+             ++tile.Index) {
+            look.SetTile(*params, tile);
+            RequestPicture(*context->Viewport, *params);
+            for (u32 i = 0; i < 2; ++i) co_await NextFrame(); // until it has been drawn
+        }
     }
     co_await LetUserKeepPicture(context, params);
     co_return true;

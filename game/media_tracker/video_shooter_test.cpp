@@ -1,5 +1,8 @@
 #include "game/media_tracker/video_shooter.h"
 
+#include "control/frame.h"
+#include "control/label.h"
+#include "control/lookup.h"
 #include "core/log.h"
 #include "game/cameras/game_camera.h"
 #include "game/clips/block_context.h"
@@ -7,11 +10,9 @@
 #include "game/clips/blocks/time.h"
 #include "game/clips/cameras/camera_custom.h"
 #include "game/media_tracker/shoot_dialog.h"
-#include "game/media_tracker/video_output.h"
 #include "game/scene/game_scene.h"
 #include "game/user_folders.h"
 #include "hms/view/camera.h"
-#include "plug/file/bitmap.h"
 #include "scene/effects/fx_nod.h"
 #include "scene/effects/view/stereoscopy.h"
 #include "scene/effects/view/super_sample.h"
@@ -20,31 +21,16 @@
 #include "tests/effects_scene.h"
 #include "tests/fixtures.h"
 #include "tests/members.h"
+#include "tests/menus.h"
 #include "tests/played_clip.h"
 #include "tests/scenes.h"
+#include "tests/video_viewport.h"
 
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
 
 namespace {
-
-struct CVideoViewport : CRecordingViewport, CVideoOutput {
-    bool StartVideo(const SVideo& video) override
-    {
-        Video = video;
-        return HasCodec;
-    }
-    void AddVideoFrame() override { ++FrameCount; }
-    void AddVideoSound(CPlugFileSnd&) override { ++SoundCount; }
-    void EndVideo() override { ++EndCount; }
-    CMwNodRef<CPlugBitmap> GetPicture() override { return Picture; }
-
-    SVideo Video;
-    bool HasCodec = true;
-    CMwNodRef<CPlugBitmap> Picture;
-    u32 FrameCount = 0, SoundCount = 0, EndCount = 0;
-};
 
 struct VideoShooter : testing::Test, SRunningGame<> {
     VideoShooter()
@@ -145,11 +131,47 @@ TEST_F(VideoShooter, APictureIsDrawnInItsTiles)
     auto picture = ShootPicture(Context, Params);
     ASSERT_TRUE(picture.Resume());
     EXPECT_EQ(Recorder.CaptureKind, CHmsViewport::ECapture::Png);
-    EXPECT_TRUE(Recorder.ScreenShotFullName.find(u"ScreenShot") != std::u16string::npos);
-    Recorder.Frame();
-    EXPECT_EQ(Recorder.Tiles.size(), 6u);
-    while (picture.Resume()) Frame();
+    const CFastStringInt name = Recorder.ScreenShotFullName;
+    EXPECT_TRUE(name.find(u"ScreenShot") != std::u16string::npos);
+    std::string tiles;
+    do {
+        Recorder.Frame();
+        const std::string tile = Format("%u%u ", Recorder.Tiles.at(0).x, Recorder.Tiles[0].y);
+        if (!tiles.ends_with(tile)) tiles += tile;
+        EXPECT_EQ(Recorder.ScreenShotFullName, name);
+        Frame();
+    } while (picture.Resume());
+    EXPECT_EQ(tiles, "00 10 20 01 11 21 ");
     EXPECT_EQ(GetState(), before);
+}
+
+// It takes minutes: its user sees how far it is, and may stop it.
+TEST_F(VideoShooter, APictureOfSomeTimeAsksForPatience)
+{
+    CGameDialogs& dialogs = *Game->BasicDialogs;
+    dialogs.Dialogs = NewMenu("FrameWaitMessage: Label LabelMessage, Button ButtonAbort");
+    Context->Dialogs = &dialogs;
+    Params->FileFormat = CGameCtnMediaShootParams::EFormat::Png;
+    Params->Duration = 1;
+    for (const bool isStopped : { false, true }) {
+        Recorder.CaptureKind = CHmsViewport::ECapture::None;
+        auto run = ShootClip({ .Clip = MakeClip(*Block), .Context = Context, .Params = Params });
+        float progress = 0;
+        while (run.Resume()) {
+            const bool isTaken = Recorder.CaptureKind != CHmsViewport::ECapture::None;
+            ASSERT_NE(dialogs.IsDialogShown(), isTaken) << "it is no part of the picture";
+            if (isTaken) break;
+            CGameMenuFrame* const frame = dialogs.Dialogs->GetCurrentFrame();
+            EXPECT_EQ(FindNamed<CControlLabel>(frame, "LabelMessage")->GetText(), u"Please wait, shooting...");
+            EXPECT_GT(Member<float>(dialogs, "Progress"), std::exchange(progress, Member<float>(dialogs, "Progress")));
+            if (isStopped && progress > 0.5f) FindControlByName(frame, "ButtonAbort")->OnAction();
+            Frame();
+        }
+        EXPECT_GT(progress, 0.5f);
+        EXPECT_EQ(Recorder.CaptureKind == CHmsViewport::ECapture::None, isStopped);
+        run = {};
+        EXPECT_FALSE(dialogs.IsDialogShown());
+    }
 }
 
 TEST_F(VideoShooter, APictureIsKeptUnlessItsUserDropsIt)
@@ -239,11 +261,12 @@ TEST_F(ShotScene, PicturesAreTakenOnceTheyAreWhole)
         CGameCtnMediaShootParams::EFormat Format;
         u32 PerAxis;
         bool HasLens;
-        u32 Pictures, Frames;
-    } cases[] = {
-        { Video, 3, true, 4, 103 }, { Video, 3, false, 4, 37 }, { Png, 3, true, 1, 75 }, { Png, 2, false, 1, 12 }
-    };
-    for (const auto& [format, perAxis, hasLens, pictures, frames] : cases) {
+        u32 Tiles, Pictures, Frames;
+    } cases[] = { { Video, 3, true, 1, 4, 103 },
+                  { Video, 3, false, 2, 4, 37 },
+                  { Png, 3, true, 1, 1, 75 },
+                  { Png, 2, false, 3, 3, 36 } };
+    for (const auto& [format, perAxis, hasLens, tiles, pictures, frames] : cases) {
         const CMwNodRef<CGameCtnMediaBlockCameraCustom> camera = new CGameCtnMediaBlockCameraCustom;
         camera->OnCreate();
         const CMwNodRef<CGameCtnMediaClip> clip = MakeClip(*camera);
@@ -252,6 +275,7 @@ TEST_F(ShotScene, PicturesAreTakenOnceTheyAreWhole)
         Params->HqDof = hasLens;
         Params->FileFormat = format;
         Params->HqSampleCountPerAxe = perAxis;
+        Params->TileCountX = tiles;
         Params->Duration = 0.1f;
         Params->VideoFps = 41;
         Recorder.FrameCount = 0;
@@ -261,8 +285,11 @@ TEST_F(ShotScene, PicturesAreTakenOnceTheyAreWhole)
         while (run.Resume()) {
             World.Draw();
             ++frameCount;
-            const u32 taken = Recorder.FrameCount + (Recorder.CaptureKind != CHmsViewport::ECapture::None);
-            const bool isTaken = std::exchange(takenCount, taken) != taken;
+            const bool isOfVideo = std::exchange(Recorder.FrameCount, 0) != 0;
+            const bool isTaken =
+                std::exchange(Recorder.CaptureKind, CHmsViewport::ECapture::None) != CHmsViewport::ECapture::None ||
+                isOfVideo;
+            takenCount += isTaken;
             EXPECT_NE(World.Target().IsAccumulating, isTaken) << frameCount;
             Frame();
         }
@@ -273,14 +300,17 @@ TEST_F(ShotScene, PicturesAreTakenOnceTheyAreWhole)
 
 TEST_F(ShotScene, APictureIsMadeAsItsUserHasTicked)
 {
-    Params->Sharpen = true;
+    Params->Sharpen = Params->HqCarReflects = Params->ReflectRayCast = true;
     const float usual = CHmsViewport::s_DepthScale;
     auto picture = ShootPicture(Context, Params);
     ASSERT_TRUE(picture.Resume());
     EXPECT_TRUE(Samples.GetSettings().Lens);
     EXPECT_EQ(Samples.GetSettings().FilterKind, EGxFilter::CatmullRom);
     EXPECT_NE(CHmsViewport::s_DepthScale, usual) << "with finer details";
+    const CVideoOutput::SShotOptions& options = Recorder.ShotOptions;
+    EXPECT_TRUE(options.HqCarReflects && options.ReflectRayCast && !options.ReflectSubSample);
     picture = {};
+    EXPECT_FALSE(options.HqCarReflects || options.ReflectRayCast);
     EXPECT_EQ(CHmsViewport::s_DepthScale, usual);
 }
 
@@ -301,4 +331,22 @@ TEST(ShootDialog, ChangesTheSettingsWithinTheirLimits)
     WriteMember(dialog, "VideoFps", 30u);
     WriteMember(dialog, "VideoHqSampleCount", 2u);
     EXPECT_EQ(Member<CFastStringInt>(dialog, "EstimatedTime"), u"00:01:30");
+}
+
+// These take a renderer that can draw them.
+TEST(ShootDialog, OffersFineReflectionsWhereTheyCanBeDrawn)
+{
+    const auto params = CGameCtnMediaShootParams::NewForPictures();
+    CVideoViewport fine;
+    CRecordingViewport plain;
+    for (CHmsViewport* const viewport : std::initializer_list<CHmsViewport*>{ &fine, &plain }) {
+        CGameDialogShootParams dialog(params, CGameDialogShootParams::EKind::Picture, 0, viewport);
+        const auto frame = CreateControl<CControlFrame>();
+        const auto button = CreateControl(ClassIdOf<CControlButton>);
+        button->Id = CMwId("ButtonVideoHqCarReflects");
+        frame->AddControl(*button);
+        dialog.Bind(frame.Get());
+        EXPECT_EQ(Member<bool>(dialog, "VideoHqCarReflects"), viewport == &fine);
+        EXPECT_EQ(button->IsReadOnly, viewport == &plain);
+    }
 }

@@ -11,7 +11,9 @@ public:
     ~CShownDialog();
 
     EDialogAnswer GetAnswer() const { return *m_Answer; }
-    // Of a wait message.
+    // Of whoever waits. Who takes the dialog down for another reason has not cancelled.
+    bool IsCancelled() const { return IsCancelled(m_Answer); }
+    static bool IsCancelled(const CGameDialogs::CAnswer& wait) { return wait && *wait == EDialogAnswer::Yes; }
     void SetMessage(const CFastStringInt& message) const { m_Dialogs->SetWaitMessage(m_Answer, message); }
     void SetProgress(float progress, const CFastStringInt& detail = {}) const
     {

@@ -233,8 +233,13 @@ void CGameDialogs::ShowWait()
     CGameMenuFrame* const frame = FindDialogFrame(isThrobber ? "FrameThrobber" : "FrameWaitMessage");
     if (!frame) return;
     if (isThrobber) {
-        BindControlMember(FindControlByName(frame, "ButtonCancel"), this, "AskYesNo_No");
+        BindControlMember(FindControlByName(frame, "ButtonCancel"), this, "DoMessage_Ok");
         return Show(*frame, 0);
+    }
+    if (values.Message.empty()) { // whoever waits shows something else, in the place of those below
+        Dialogs->OnClosed = nullptr;
+        if (IsDialogShown()) MenuContext->HideMenu(*Dialogs, m_Mode);
+        return;
     }
     SetMessage(frame, GetWaitText(values.Message, wait.Detail));
     Progress = wait.Progress;
@@ -268,7 +273,7 @@ CGameDialogs::CAnswer CGameDialogs::DoWaitMessage(const SWaitMessage& values) { 
 
 CGameDialogs::CAnswer CGameDialogs::DoThrobber(const CMwNodCall<>& onCancel)
 {
-    return StartWait({ .Showing = { .OnNo = onCancel }, .IsThrobber = true });
+    return StartWait({ .Showing = { .OnYes = onCancel }, .IsThrobber = true });
 }
 
 template <class T> void CGameDialogs::ChangeWait(const CAnswer& answer, T change)

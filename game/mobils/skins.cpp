@@ -8,9 +8,10 @@
 #include "game/profile/chunks/vehicles_settings.h"
 #include "game/profile/profile.h"
 #include "plug/container/file_zip.h"
-#include "plug/file/file_img.h"
+#include "plug/file/file_dds.h"
 #include "plug/skin/game_skin.h"
 #include "system/archive_nod.h"
+#include "system/fid_container.h"
 #include "system/packs/pack_manager.h"
 
 #include <algorithm>
@@ -25,16 +26,25 @@ static bool HasMainBody(CSystemPackDesc& skin)
                .Fid;
 }
 
+// The head of most tells it: whole ones take seconds where there are a hundred skins. 0 for what is no picture.
+static u32 CountMips(CSystemFid& file)
+{
+    if (file.GetContentClassId() == ClassIdOf<CPlugFileDds>) {
+        CClassicBufferMemory head(ReadStart(file, CPlugFileDds::kHeadSize));
+        const std::optional<SPlugImgLayout> layout = CPlugFileDds::ReadLayout(head, file.GetSize());
+        return layout ? layout->MipCount : 0;
+    }
+    const auto image = LoadNodRefFromFid<CPlugFileImg>(file);
+    return image ? image->Layout().MipCount : 0;
+}
+
 bool CheckSkinFile(const CPlugGameSkin& skin, CSystemPackDesc& pack)
 {
     for (size_t i = 0; i < skin.CustomizableNames.size(); ++i) {
         const u32 classId = skin.CustomizableClassIds[i];
         if (!skin.CustomizableMipMaps[i] || !IsClassIdKindOf(classId, ClassIdOf<CPlugFileImg>)) continue;
         CSystemFid* const file = CPlugSkinSource(&pack).FindFile(skin.CustomizableNames[i], classId);
-        if (!file) continue;
-        const CMwNodRef<CMwNod> image = CSystemArchiveNod::LoadNodFromFid(*file);
-        if (!image || !image->IsKindOf(ClassIdOf<CPlugFileImg>)) return false;
-        if (static_cast<const CPlugFileImg&>(*image).Layout().MipCount == 1) return false;
+        if (file && CountMips(*file) < 2) return false;
     }
     return true;
 }

@@ -99,5 +99,6 @@ SGameSceneEntry CPlaygroundFrames::ShowTo(CGameTerminal& seat, const CGameScene&
         cameras.GetCameraState(&state);
         seat.GameCamera->SetCameraState(state);
     }
-    return { state.FirstPersonPlayerIndex, followed, seat.GameCamera->SceneCamera.Get() };
+    state.FollowedMobilId = followed;
+    return GetSceneEntry(state, seat.GameCamera->SceneCamera.Get());
 }

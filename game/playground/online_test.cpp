@@ -13,6 +13,7 @@
 #include "scene/pocs/listener.h"
 #include "system/packs/pack_manager.h"
 #include "tests/net_machines.h"
+#include "tests/pages.h"
 #include "tests/playground.h"
 
 #include <gtest/gtest.h>
@@ -206,6 +207,17 @@ TEST_F(OnlinePlayground, AServersPagesFitIntoTheMemory)
     EXPECT_GT(size, 1'000'000u);
     Session.PlayersUI->Pages.Hide();
     Session.PlayersUI->Pages.Take(form);
+    EXPECT_EQ(Session.PlayersUI->Pages.Get().size(), 1u);
+}
+
+TEST_F(OnlinePlayground, AServersPagesWaitForTheirTurn)
+{
+    UseUpTime(*Session.PlayersUI->PageShare);
+    CGameNetFormPlayground form(CGameNetFormPlayground::Page);
+    form.PageShown.Xml = "<drovalink id='a'/>";
+    Session.PlayersUI->Pages.Take(form);
+    EXPECT_TRUE(Session.PlayersUI->Pages.Get().empty());
+    for (int i = 0; i < 1000 && Session.PlayersUI->Pages.Get().empty(); ++i) Run(10);
     EXPECT_EQ(Session.PlayersUI->Pages.Get().size(), 1u);
 }
 

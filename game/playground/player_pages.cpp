@@ -23,7 +23,9 @@ void CPlayerPages::Show(std::span<const CMwNodRef<CGamePlaygroundUILayer>> layer
     m_Layers.Show(m_Shown);
     for (const SShownLayer& each : std::vector(m_Shown)) // their scripts may end the game
         Update(each.Layer->LocalPage, each.IsVisible);
-    if (m_Frame) SetControlVisible(m_Frame.Get(), !m_Frame->GetChilds().empty());
+    if (!m_Frame) return;
+    SetControlVisible(m_Frame.Get(), !m_Frame->GetChilds().empty());
+    if (m_Frame->GetSector()) m_Params.Share->Spend([this] { m_Frame->UpdateDirtyLayout(); }); // draws what is new
 }
 
 void CPlayerPages::Show(const CGameShownPages& sent)
@@ -32,10 +34,10 @@ void CPlayerPages::Show(const CGameShownPages& sent)
     for (const CMwNodRef<CGameNetDrovalinkPage>& page : std::vector(sent.Get())) { // their scripts may end some
         const auto load = [&] {
             page->Shown = new CGameDrovalinkPage(m_Params);
-            page->Shown->LoadFromXml(page->Element);
+            page->Shown->LoadFromXml(page->Element, page->Document);
             page->Shown->AttachToFrame(*m_Frame);
         };
-        if (!page->Shown && m_Params.Share->HasTime()) m_Params.Share->Spend(load);
+        if (!page->Shown && m_Params.Share->MayBegin()) m_Params.Share->Spend(load);
         Update(page->Shown, true);
     }
 }

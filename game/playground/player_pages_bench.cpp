@@ -176,14 +176,15 @@ static void StillPages(benchmark::State& state, const char* element)
 BENCHMARK_CAPTURE(StillPages, texts, "<label text='abc def'/>")->Iterations(1);
 BENCHMARK_CAPTURE(StillPages, lists, "<playerlist/>")->Iterations(1);
 
-// One text as long as a page, in lines as narrow as a letter.
-static void LongTexts(benchmark::State& state)
+// One text in lines as narrow as a letter: as long as a page, or as long as may be shown.
+static void LongTexts(benchmark::State& state, size_t length)
 {
-    const CFastString words = Repeat("a ", 0x1FF00);
+    const CFastString words = Repeat("a ", length);
     ShowPages(state, 255, [&](const auto& layers, u32 frame) {
         for (u32 i = 0; i < 20; ++i)
             layers[(20 * frame + i) % layers.size()]->SetPage("<label sizen='1 9' autonewline='1' text='" + words +
                                                               "'/>");
     });
 }
-BENCHMARK(LongTexts)->Iterations(1);
+BENCHMARK_CAPTURE(LongTexts, whole, 0x1FF00)->Iterations(1);
+BENCHMARK_CAPTURE(LongTexts, shown, 9900)->Iterations(1);

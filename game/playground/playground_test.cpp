@@ -4,6 +4,7 @@
 #include "control/lists/grid.h"
 #include "core/text/typed.h"
 #include "game/application/media_context.h"
+#include "game/cameras/character_cameras.h"
 #include "game/clips/cameras/camera_simple.h"
 #include "game/clips/clip_player.h"
 #include "game/clips/clip_viewer.h"
@@ -132,6 +133,20 @@ TEST_F(Playground, KeysAndMouseFlyTheFreeCamera)
 
     Press(SDL_SCANCODE_1);
     EXPECT_EQ(Running.GameTerminals[0]->CameraSet->GetCurrentCam()->Id, kCameraThirdPerson);
+}
+
+TEST_F(Playground, ThroughTheDriversEyesHisCarIsNotInTheWay)
+{
+    CGamePlayerCameraSet& cameras = *Running.GameTerminals[0]->CameraSet;
+    const CMwNodRef<CGameControlCamera> eyes = new CGameControlCameraFirstPerson; // which not all games have
+    eyes->GameScene = Game->GameScene;
+    eyes->SetFollowedMobilId(cameras.GetFollowedMobilId());
+    cameras.CamsMaster->ManagedCams.push_back(eyes);
+    cameras.CamTypes.push_back(2);
+    for (const auto& [key, isSeen] : { std::pair(SDL_SCANCODE_2, false), { SDL_SCANCODE_1, true } }) {
+        Press(key);
+        EXPECT_EQ(Running.Car->Item->Groups.IsVisible, isSeen);
+    }
 }
 
 // The same keys drive and fly: one after the other, as the player chooses.

@@ -12,6 +12,7 @@
 #include "scene/bullets/mgr_bullet_vis.h"
 #include "scene/characters/mgr_char_vis.h"
 #include "scene/characters/toy_character.h"
+#include "scene/mobil_owner.h"
 #include "scene/scene3d.h"
 #include "tests/character_model.h"
 #include "tests/fixtures.h"
@@ -238,14 +239,14 @@ TEST_F(GhostsOfPlayers, AreSeenInClips)
     EXPECT_EQ(bullets.Bullets[0].GetOwner(),
               static_cast<CSceneToyCharacter&>(*block->GetSceneGhost()->SceneMobil).GetCharVis()->State.Id >> 20);
     EXPECT_NEAR(toy->GetLocationPtr()->Transl.z, 2.5f, 1e-4f);
-    EXPECT_TRUE(toy->Item->Groups.IsVisible);
+    EXPECT_TRUE(FindVisItemFlags(toy.Get())->IsVisible);
     ASSERT_EQ(manager.Events.Events.size(), 2u);
     EXPECT_EQ(manager.Events.Events[0].Time, 4900u);
     EXPECT_EQ(manager.Events.Events[0].Id, static_cast<CSceneToyCharacter&>(*toy).GetCharVis()->State.Id);
 
     block->SwitchOff();
     block->Apply({ 2, 1, 0.1f });
-    EXPECT_FALSE(toy->Item->Groups.IsVisible);
+    EXPECT_FALSE(FindVisItemFlags(toy.Get())->IsVisible);
     block->DetachContext();
     SceneGhostServices = {};
 }

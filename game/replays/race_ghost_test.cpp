@@ -221,6 +221,46 @@ TEST_F(GhostBlock, HootsWhenItsDriverDid)
     EXPECT_EQ(countHorns(8300, 8900), 0u);
 }
 
+// Neither seen nor heard, where its film says so.
+TEST_F(GhostBlock, BreaksItsPanesUnlessItIsSpared)
+{
+    Cars.Look->SoundEventGlassSmash = Cars.Look->NewSound();
+    SceneGhostServices.CreateMobil = [make = SceneGhostServices.CreateMobil](auto&&... of) {
+        const CMwNodRef<CSceneMobil> car = make(of...);
+        static_cast<CSceneVehicleCar&>(*car).VisParams.DetailLevel = 1;
+        return car;
+    };
+    const auto driven = Cars.AddCar();
+    Ghost->EditSamples().Clear();
+    Ghost->StartAppending(ClassIdOf<CSceneVehicleCar>, 12, 100);
+    for (u32 ms = 0; ms <= 10000; ms += 100) {
+        driven->GetVis()->PrevState.DamageLevels.fill(ms < 5000 ? 0.f : 1.f);
+        CClassicBufferMemory state;
+        u32 time;
+        ASSERT_TRUE(driven->WriteState(state, &time, 12));
+        Ghost->AppendSample(ms, state.Bytes);
+    }
+    driven->RemoveFromScene();
+    Block->AttachContext(Context);
+    Block->Install();
+    Block->SwitchOn();
+    const auto& car = static_cast<CSceneVehicleCar&>(*Block->GetSceneGhost()->SceneMobil);
+    for (const bool isSpared : { true, false }) {
+        Block->NoDamage = isSpared;
+        bool isHeard = false;
+        for (u32 ms = 6000; ms <= 8900; ms += 50) {
+            Block->Apply({ float(ms) * 0.001f, 1, 0.05f });
+            Cars.Scene->Update(ms, 0.05f);
+            isHeard |= std::ranges::any_of(Cars.Scene->Sounds, [&](const auto& source) {
+                return source->GetSound() == Cars.Look->SoundEventGlassSmash->Sound.Get() &&
+                       std::exchange(source->GetHmsSource().Play, false);
+            });
+        }
+        EXPECT_NE(isHeard, isSpared);
+        EXPECT_NE(car.GetVis()->CurState.BrokenPanes[0], isSpared);
+    }
+}
+
 TEST_F(GhostBlock, LeavesNoGhostBehind)
 {
     Block->AttachContext(Context);

@@ -14,6 +14,7 @@ struct SGameSceneEntry {
     u8 FirstPersonOwner = kNobody;        // who sees with its eyes
     u32 FollowedMobilId = 0xFFFFFFFF;     // by the camera, which hears it from close
     const CSceneCamera* Camera = nullptr; // of the screen; null: there is one alone
+    u32 FirstPersonMobilId = 0xFFFFFFFF;  // out of which it looks
 };
 
 // How the surroundings of vehicles sound: cameras hear the room of the one that they follow.

@@ -120,12 +120,22 @@ static void TellEars(const CGameScene& game, std::span<const SGameSceneEntry> en
     }
 }
 
+// Who looks out of somebody does not see him. Another screen shows the same scene, and needs him.
+static void HideSeer(const CGameScene& game, std::span<const SGameSceneEntry> entries)
+{
+    const CGameMobil* const seer = entries.size() == 1 ? game.FindGameMobil(entries[0].FirstPersonMobilId) : nullptr;
+    for (const CMwNodRef<CGameMobil>& mobil : game.GetGameMobils())
+        if (SSceneVisItemFlags* const flags = FindVisItemFlags(mobil->SceneMobil.Get()))
+            flags->HoldsCamera = mobil.Get() == seer;
+}
+
 void CGameScene::UpdateVisuals(std::span<const SGameSceneEntry> entries)
 {
     if (!Scene) return;
     if (Stage) Stage->UpdateChallengeBlockMobils();
     if (EnvironmentManager) EnvironmentManager->Update(*this, entries);
     TellEars(*this, entries);
+    HideSeer(*this, entries);
     for (const SGameSceneEntry& entry : entries)
         if (entry.FirstPersonOwner != SGameSceneEntry::kNobody && GetManager<CSceneMgrBulletVis>())
             Scene->FirstPersonOwners.push_back(entry.FirstPersonOwner);

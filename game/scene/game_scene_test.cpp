@@ -1,11 +1,16 @@
 #include "game/scene/game_scene.h"
 
 #include "game/scene/mobil_skin_desc.h"
+#include "hms/mgr_vis_dyna.h"
 #include "scene/bullets/mgr_bullet_vis.h"
+#include "scene/characters/mgr_char_vis.h"
+#include "scene/characters/toy_character.h"
 #include "scene/map_coloring.h"
 #include "scene/objects/mobil.h"
 #include "scene/scene3d.h"
+#include "system/config/config.h"
 #include "tests/car_scene.h"
+#include "tests/character_model.h"
 
 #include <gtest/gtest.h>
 
@@ -101,6 +106,46 @@ TEST(GameScene, FirstPersonOwnersAreForBullets)
         game->UpdateVisuals(entries);
         EXPECT_EQ(scene->FirstPersonOwners, hasBullets ? CFastBuffer<u8>({ 3, 7 }) : CFastBuffer<u8>());
     }
+}
+
+// A car with all that belongs to it; a character keeps its shadow.
+TEST(GameScene, WhoSeesWithSomebodysEyesDoesNotSeeHim)
+{
+    SCarScene cars;
+    cars.Scene->CreateManager(ClassIdOf<CSceneMgrCharVis>);
+    CSystemConfig config;
+    config.PlayerShadow = 2;
+    CSystemConfig::s_Instance = &config;
+    auto& counts = cars.Scene->GetDefaultZone()->GetMgrVisDyna().ShadowTexCounts;
+    counts[0] = counts[1] = 1;
+    const CMwNodRef<CGameScene> game = new CGameScene;
+    game->Setup(cars.Scene.Get(), {}, {});
+    const auto car = cars.AddCar();
+    car->RemoveFromScene();
+    const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();
+    const CMwNodRef<CSceneToyCharacter> runner = new CSceneToyCharacter;
+    runner->CharVisModelHandle = CSceneGlobalMgrCharVis::Get().GetHandle(*model);
+    for (CSceneMobil* const shown : std::initializer_list<CSceneMobil*>{ car.Get(), runner.Get() }) {
+        const CMwNodRef<CGameMobil> mobil = new CGameMobil;
+        mobil->SceneMobil = shown;
+        game->AddGameMobil(*mobil, {});
+    }
+    const auto see = [&](std::vector<SGameSceneEntry> entries) {
+        game->BeginFrame(1000, 0.1f);
+        game->UpdateManagers();
+        game->UpdateVisuals(entries);
+        std::string seen;
+        for (const CHmsItem* const item : { car->Item.Get(), runner->Item.Get() })
+            seen += (item->Groups.IsVisible ? "seen " : "- ") + std::to_string(item->Flags.CountShadowTexCasted) + " ";
+        return seen;
+    };
+    const SGameSceneEntry ofCar{ .FirstPersonMobilId = 0 }, ofRunner{ .FirstPersonMobilId = 1 };
+    EXPECT_EQ(see({ ofCar }), "- 0 seen 1 ");
+    EXPECT_EQ(see({ ofRunner }), "seen 1 - 1 ");
+    EXPECT_EQ(see({ ofCar, ofRunner }), "seen 1 seen 1 ") << "each is on the other's screen";
+    EXPECT_EQ(see({}), "seen 1 seen 1 ");
+    runner->RemoveFromScene();
+    CSystemConfig::s_Instance = nullptr;
 }
 
 TEST(MobilSkinDesc, IsUnassignedAtFirst)

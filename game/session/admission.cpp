@@ -19,10 +19,8 @@ bool IsGuestOfServer(const CGameNetwork& session, const CFastString& login, cons
 CGameNetPlayerInfo* FindFormerSelf(const CGameNetwork& session, const CFastString& login, const SSockAddr& address)
 {
     CGameNetPlayerInfo* const player = FindPlayerInfoByLogin(session, NormalizeLogin(login, false));
-    if (!player || !session.Server || player == session.LocalPlayer.Get()) return nullptr;
-    const SNetServerConnectionRef client = session.Server->FindPlayer(player->GetPlayerId());
-    const bool isHis = session.Server->IsOwnLogin(login, address) || (client && client->Peer.Ip == address.Ip);
-    return isHis ? player : nullptr;
+    const bool isOther = player != session.LocalPlayer.Get() && session.Server;
+    return isOther && session.Server->IsOwnLogin(login, address) ? player : nullptr;
 }
 
 CNetGuesses::EResult TryServerPassword(const SSockAddr& from, const SMd5& proof,

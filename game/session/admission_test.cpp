@@ -149,7 +149,6 @@ TEST(GameAdmission, NobodyGoesOnAsSomebodyElse)
     };
     NetGuesses = {};
     EXPECT_EQ(join(bob, ""), "in");
-    const u8 id = bob.Machine->LocalPlayer->GetPlayerId();
     EXPECT_EQ(join(eve, ""), "Could not connect: \nIncorrect password.") << "she is no guest";
     EXPECT_NE(join(eve, "secret"), "in");
     EXPECT_TRUE(bob.Do([&] { return IsInGame(*bob.Machine); }));
@@ -158,12 +157,12 @@ TEST(GameAdmission, NobodyGoesOnAsSomebodyElse)
     EXPECT_EQ(join(again, ""), "in") << "he comes back before his old connection has ended";
     EXPECT_FALSE(bob.Do([&] { return IsInGame(*bob.Machine); }));
     const CMwNodRef<CGameNetPlayerInfo> known = host.Machine->PlayerInfos[1];
+    const u8 id = known->GetPlayerId();
     again.Do([&] { LeaveServer(*again.Machine); });
     run(60);
-    EXPECT_EQ(join(eve, "secret"), "in") << "nobody else has the name now";
-    EXPECT_NE(eve.Machine->LocalPlayer->GetPlayerId(), id);
-    EXPECT_NE(host.Machine->PlayerInfos[1]->GetIdPtr()->Value, known->GetIdPtr()->Value) << "modes count by it";
+    EXPECT_EQ(join(eve, "secret"), kAlreadyConnected) << "modes count by his login";
     EXPECT_EQ(join(again, ""), "in");
+    EXPECT_EQ(again.Machine->LocalPlayer->GetPlayerId(), id);
     EXPECT_EQ(host.Machine->PlayerInfos.size(), 2u);
     EXPECT_EQ(host.Machine->PlayerInfos[1], known) << "with all that the mode knows of him";
 }

@@ -77,6 +77,7 @@ void CGameServerBrowser::AddLanServer(CNetServerInfo& answer)
     const auto former = std::ranges::find_if(servers, [&](const auto& each) {
         return each->Address.Port == address.Port && isHere(each->Address) && isHere(address);
     });
+    if (former != servers.end() && former->Get() == m_ServerToJoin.Get()) return; // the player has chosen it already
     if (former != servers.end()) Forget(**former);
     const CMwNodRef<CGameNetServerInfo> server = m_Session.CreateServerInfo();
     server->CopyFromServerInfo(answer);

@@ -15,7 +15,6 @@
 #include "game/session/admission.h"
 #include "game/session/ctn_network.h"
 #include "game/session/downloads/downloads.h"
-#include "game/session/game_server.h"
 #include "game/session/messages/ctn_form.h"
 #include "game/session/play/input_relay.h"
 #include "game/session/players.h"
@@ -60,8 +59,6 @@ CGamePlayerInfo* CGameCtnNetwork::GetKeptPlayerInfo(const CFastString& login, bo
 void CGameCtnNetwork::ForgetModeVariables()
 {
     for (const auto& [login, player] : m_KeptPlayers) player->GetScriptTraits()->Local.Clear();
-    for (const auto& player : PlayerInfos) // also of namesakes
-        static_cast<CGamePlayerInfo&>(*player).GetScriptTraits()->Local.Clear();
 }
 
 CMwNodRef<CGameNetPlayerInfo> CGameCtnNetwork::FindCachedPlayerInfo(const CFastString& login)
@@ -120,18 +117,11 @@ static void FindZone(CGamePlayerInfo& player)
     player.ZoneBitmap = nullptr;
 }
 
-// Without accounts anybody may use the login of who has left. That one still comes back as he was.
-static bool IsNamesake(const CGameNetwork& session, const CGameNetPlayerInfo& player)
-{
-    const SNetServerConnectionRef client = session.Server ? session.Server->FindPlayer(player.GetPlayerId()) : nullptr;
-    return client && !session.Server->IsOwnLogin(player.GetLogin(), client->Peer);
-}
-
 // Several may have been let in for the last place.
 bool CGameCtnNetwork::AdmitPlayer(CGameNetPlayerInfo& player)
 {
     if (!CGameNetwork::AdmitPlayer(player)) return false;
-    if (!IsNamesake(*this, player)) m_KeptPlayers[player.GetLogin()] = &static_cast<CGamePlayerInfo&>(player);
+    m_KeptPlayers[player.GetLogin()] = &static_cast<CGamePlayerInfo&>(player);
     FindZone(static_cast<CGamePlayerInfo&>(player)); // he has told it; the master server is asked later
     UpdatePlayerCounts();
     MapContent->OnNeedsChanged();
@@ -202,8 +192,7 @@ void CGameCtnNetwork::OnPlayerDisconnected(CGameNetPlayerInfo& player)
 void CGameCtnNetwork::OnPlayerLeft(CGameNetPlayerInfo& player)
 {
     InputRelay->ForgetPlayer(player.GetPlayerId());
-    if (GetKeptPlayerInfo(player.GetLogin(), false) == &player)
-        FormerTeams[player.GetLogin()] = static_cast<const CGamePlayerInfo&>(player).PlaygroundTeamRequested;
+    FormerTeams[player.GetLogin()] = static_cast<const CGamePlayerInfo&>(player).PlaygroundTeamRequested;
     UpdatePlayerCounts();
     MapContent->OnNeedsChanged();
     CountSpectators();

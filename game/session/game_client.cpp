@@ -12,6 +12,7 @@
 #include "game/session/receiving.h"
 #include "game/session/sending.h"
 #include "game/session/tuning.h"
+#include "game/session/visit.h"
 #include "net/form/timed.h"
 #include "net/remote/server_calls.h"
 #include "net/transfer/form.h"
@@ -85,6 +86,7 @@ void CGameNetClient::OnChallenge(CNetConnection& connection, const CNetConnectCh
     if (!asked.MayBeOf(connection.ServerInfo->HostName))
         return Disconnect(&connection, true, "This server asks in the name of another one.");
     m_Signed = &connection;
+    if (m_Session.Visit) m_Session.Visit->IsLoginProven = true;
     const auto response = std::make_shared<SGameResponseData>();
     CFastString cipher;
     const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());

@@ -212,12 +212,17 @@ static bool MakeRoom(CGameNetServer& server)
 }
 
 // Who comes back has his former id, if it is free.
-u8 CGameNetServer::TakeId(const CFastString& login, const SSockAddr& address)
+u8 CGameNetServer::TakeId(const CFastString& login, const SSockAddr& address) const
 {
-    if (!IsOwnLogin(login, address)) return PlayerIds.TakeId(SNetPlayerIdPool::kNone);
-    SKnownLogin& known = m_KnownLogins[login];
-    known = { PlayerIds.TakeId(known.Id), address.Ip };
-    return known.Id;
+    const auto known = m_KnownLogins.find(login);
+    const bool isBack = known != m_KnownLogins.end() && IsOwnLogin(login, address);
+    return PlayerIds.TakeId(isBack ? known->second.Id : SNetPlayerIdPool::kNone);
+}
+
+void CGameNetServer::KeepLogin(const SNetServerConnection& player)
+{
+    const SGameConnectionInfo& info = InfoOf(player);
+    m_KnownLogins[info.Login] = { info.PlayerId, player.Peer.Ip };
 }
 
 void CGameNetServer::Answer(const SGameRequestData& request, SNetServerConnection& client, const CFastString* refusal)

@@ -43,9 +43,10 @@ public:
     ~CGameNetServer() override;
 
     SNetServerConnectionRef FindPlayer(u8 playerId) const; // null: nobody with that id is connected
-    // All players read all logins. On the Internet each has signed for his; elsewhere it stays with the address that
-    // had it first.
+    // All players read all logins. On the Internet each has signed for his; elsewhere it stays with the address of who
+    // played first by it. Whoever comes from another one, even himself, needs another login.
     bool IsOwnLogin(const CFastString& login, const SSockAddr& address) const;
+    void KeepLogin(const SNetServerConnection& player); // his record has come: who only asks takes nothing from anybody
     void SendToAll(CNetNod& form, const SNetServerConnection* except = nullptr);
     // What players ask for may be long: each gets one such answer at a time. False: not now.
     bool AnswerAtLength(SNetServerConnection& client, CGameNetForm& form);
@@ -68,7 +69,7 @@ protected:
 
 private:
     bool RunRemoteCall(SNetServerConnection& client, const CFastString& request, CFastString* response);
-    u8 TakeId(const CFastString& login, const SSockAddr& address);
+    u8 TakeId(const CFastString& login, const SSockAddr& address) const;
     void Answer(const SGameRequestData& request, SNetServerConnection& client, const CFastString* refusal);
     void LimitStrangers(SNetServerConnection& client);
     void LimitRequests(const CFastString& login, const SNetServerConnection& client);

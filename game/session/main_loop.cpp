@@ -118,7 +118,7 @@ CMwRoutine Host(CGameNetwork& session)
 CMwRoutine Join(CGameNetwork& session, CGameNetwork::SMenuChoice choice)
 {
     const CShownDialog wait = ShowWait(u"Joining server...");
-    const auto isCancelled = [&] { return wait.GetAnswer() == EDialogAnswer::Yes; };
+    const auto isCancelled = [&] { return wait.IsCancelled(); };
     session.IsInNetworkGame = session.FileTransfer->WaitForDownload = true;
     EnterSession(session, *session.LocalPlayer, CurrentGame().Profile.Get());
     session.Visit = std::make_unique<CGameVisit>(session, *choice.Server);
@@ -134,7 +134,7 @@ CMwRoutine Join(CGameNetwork& session, CGameNetwork::SMenuChoice choice)
     for (u32 last = Now(); !isThere() && !isCancelled(); co_await NextFrame()) {
         hasStoodStill |= Now() - std::exchange(last, Now()) >= NetSettings.HandshakeTimeout;
         if (!session.IsJoinRefused) continue;
-        if (!std::exchange(hasStoodStill, false) && !session.Visit->PartFromCopy()) break;
+        if (!std::exchange(hasStoodStill, false) && !session.Visit->TakeAnotherLogin()) break;
         ask();
     }
     if (isCancelled())
@@ -173,7 +173,7 @@ CMwRoutine FetchBlackList(CGameNetwork& session)
     } download{ session.MasterServer.Get(), {} };
     Log("Getting remote blacklist...");
     const CShownDialog wait = ShowWait(u"Get remote blacklist...");
-    const auto isCancelled = [&] { return wait.GetAnswer() == EDialogAnswer::Yes; };
+    const auto isCancelled = [&] { return wait.IsCancelled(); };
     const bool isStarted =
         download.MasterServer && download.MasterServer->StartGet(&download.Running, session.Settings.BlackListUrl, {});
     const u32 start = Now();

@@ -293,6 +293,41 @@ TEST(GameMainLoop, CopiesOfAComputerPartWhereTheyMeet)
     EXPECT_EQ(game.Guest.Do([&] { return profile->AccountSettings->GetLogin(); }), own);
 }
 
+// Nothing proves that it is he. With or without an account, he comes in all the same.
+TEST(GameMainLoop, WhoComesFromAnotherAddressHasAnotherLoginThere)
+{
+    SHostAndGuest game;
+    game.Host->RoundFrames = 1'000'000;
+    const CMwNodRef<CGamePlayerProfile> profile(new CGamePlayerProfile);
+    game.Guest.Game.Profile = profile.Get();
+    const auto getLogin = [&] { return game.Guest->LocalPlayer->GetLogin(); };
+    const CGameNetwork::SMenuChoice choice = game.Guest->Choices[0];
+    const auto visit = [&](u8 place) {
+        game.Guest.Do([&] { EnableNetwork(*game.Guest, false); });
+        game.Guest->Config.BindAddress = SockAddrFromOctets(127, 0, 0, place);
+        game.Guest->Choices = { choice };
+        game.Join();
+        const CFastString login = getLogin();
+        EXPECT_TRUE(FindPlayerInfoByLogin(*game.Host, login)) << int(place);
+        game.Guest.Do([&] { LeaveServer(*game.Guest); });
+        EXPECT_TRUE(game.StepUntil([&] { return !game.Guest->IsInNetworkGame; }));
+        return login;
+    };
+    for (const CFastString own : { "the_bob", "bob_12345678" }) {
+        game.Guest.Do([&] {
+            profile->EnsureAccountSettings().OnlineLogin = own == "the_bob" ? own : "";
+            game.Guest->LocalPlayer->SetLogin(own);
+        });
+        EXPECT_EQ(visit(3), own);
+        const CFastString second = visit(4), third = visit(5);
+        EXPECT_EQ(second.substr(0, second.rfind('_')), own == "the_bob" ? own : "bob");
+        EXPECT_NE(second, own);
+        EXPECT_NE(third, second);
+        EXPECT_EQ(visit(3), own);
+        EXPECT_EQ(getLogin(), own);
+    }
+}
+
 TEST(GameMainLoop, AServerWithoutAPlayerIsNobody)
 {
     for (const bool isServer : { true, false }) {

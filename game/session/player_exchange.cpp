@@ -13,7 +13,6 @@
 #include "game/session/sending.h"
 #include "game/session/tools/votes.h"
 #include "net/master/account_rules.h"
-#include "net/socket/address.h"
 
 #include <algorithm>
 
@@ -43,10 +42,9 @@ void CheckPlayerInfo(CGameNetwork& session, CClassicArchive& archive)
     archive.Buffer->SetPosition(start);
 }
 
-CMwNodRef<CGameNetPlayerInfo> ReadNewPlayer(CGameNetwork& session, CClassicArchive& archive, const CFastString& login,
-                                            bool wasHere = true)
+CMwNodRef<CGameNetPlayerInfo> ReadNewPlayer(CGameNetwork& session, CClassicArchive& archive, const CFastString& login)
 {
-    CMwNodRef<CGameNetPlayerInfo> player = wasHere ? session.FindCachedPlayerInfo(login) : nullptr;
+    CMwNodRef<CGameNetPlayerInfo> player = session.FindCachedPlayerInfo(login);
     if (!player) player = session.CreatePlayerInfo();
     player->SetLogin(login);
     player->PlayerType = CGameNetPlayerInfo::EPlayerType::Net;
@@ -91,21 +89,18 @@ void ReadPlayerInfoOfClient(CGameNetwork& session, CClassicArchive& archive, SNe
     const bool wasSynchronised = player && WasSynchronised(*player), wasWatching = player && player->WishSpectator;
     if (isNew) {
         if (level != kPlayerAll) return;
-        const CGameNetPlayerInfo* const former = FindFormerSelf(session, info.Login, client.Peer);
-        const bool isOwnLogin = session.Server->IsOwnLogin(info.Login, client.Peer);
         const bool isOfHost = session.LocalPlayer && session.LocalPlayer->GetLogin() == info.Login;
-        if (isOfHost || former != FindPlayerInfoByLogin(session, info.Login))
+        if (isOfHost || !session.Server->IsOwnLogin(info.Login, client.Peer))
             return void(SendAdminMessage(session, kAlreadyConnected, {}, id));
         CheckPlayerInfo(session, archive);
         // He comes back before his old connection has ended: a login has one entry.
-        if (former) {
+        if (const CGameNetPlayerInfo* const former = FindPlayerInfoByLogin(session, info.Login)) {
             const u8 formerId = former->GetPlayerId();
             SendAdminMessage(session, "A new connection has been established.", {}, formerId);
             if (FindPlayerInfoById(session, formerId)) OnPlayerConnectionClosed(session, formerId);
         }
-        player = ReadNewPlayer(session, archive, info.Login, isOwnLogin);
-        if (!isOwnLogin) // scripts know players by their id: nobody has the points of who has left
-            player->GetIdPtr()->SetName(info.Login + '/' + SockAddrToString(client.Peer, false));
+        player = ReadNewPlayer(session, archive, info.Login);
+        session.Server->KeepLogin(client);
         info.OwnsId = false;
         client.Connection->DisconnectDeadline = 0;
         AddNetPlayer(session, player, id);

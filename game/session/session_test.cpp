@@ -414,6 +414,19 @@ TEST(GameSessions, ServersAreFound)
     EXPECT_TRUE(joined->QuickInfoReceived);
     EXPECT_EQ(seeker->OnlineServers.size(), count);
 
+    // It answers a second time when the player has chosen it.
+    const CMwNodRef<CGameNetServerInfo> chosen = seeker->OnlineServers[0].Get();
+    chosen->QuickInfoReceived = false;
+    seeker.Do([&] {
+        CNetServerInfo answer;
+        answer.RemoteTcp = { ListHostAddresses().front(), chosen->Address.Port };
+        seeker->Browser->QueryServer(*chosen);
+        seeker->Browser->AddLanServer(answer);
+    });
+    for (int i = 0; i < 10; ++i)
+        for (CMachine* machine : { &first, &second, &seeker }) machine->Frame();
+    EXPECT_TRUE(chosen->QuickInfoReceived);
+
     // Cloned computers have one name. This one answers at each of its addresses.
     seeker.Do([&] {
         const auto countWith = [&](u32 ip) {

@@ -38,21 +38,25 @@ CGameVisit::~CGameVisit()
     core.IsSimulationEnabled = isRunning;
 }
 
-bool CGameVisit::PartFromCopy()
+bool CGameVisit::TakeAnotherLogin()
 {
+    constexpr u32 kMostTimes = 2;
+    static CFastString s_Word; // of this evening: servers know him when he comes back
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    CGamePlayerProfileChunk_AccountSettings* const account = profile ? &profile->EnsureAccountSettings() : nullptr;
-    if (!IsLoginTaken || !m_OwnLogin.empty() || !account || account->HasOnlineAccount()) return false;
-    static const CFastString s_Word = [] { // of this evening: servers know him when he comes back
+    if (!std::exchange(IsLoginTaken, false) || IsLoginProven || !profile || m_OtherLogins == kMostTimes) return false;
+    if (++m_OtherLogins > 1 || s_Word.empty()) { // that one, too, was used from another address
         std::array<u8, 4> bytes;
         RandomBytes(bytes);
-        return BytesToHex({ reinterpret_cast<const char*>(bytes.data()), bytes.size() });
-    }();
+        s_Word = BytesToHex({ reinterpret_cast<const char*>(bytes.data()), bytes.size() });
+    }
+    CGamePlayerProfileChunk_AccountSettings& account = profile->EnsureAccountSettings();
     CGameNetPlayerInfo& player = *m_Session.LocalPlayer;
-    m_OwnLogin = player.GetLogin();
-    player.SetLogin(m_OwnLogin.substr(0, m_OwnLogin.rfind('_') + 1) + s_Word);
+    if (m_OwnLogin.empty()) m_OwnLogin = player.GetLogin();
+    const bool isOfAccount = m_OwnLogin == account.OnlineLogin; // else it ends with a word of the computer
+    const CFastString name = m_OwnLogin.substr(0, isOfAccount ? m_OwnLogin.npos : m_OwnLogin.rfind('_'));
+    player.SetLogin(name.substr(0, GetLongestLogin(false) - s_Word.size() - 1) + '_' + s_Word);
     m_LoginThere = player.GetLogin();
-    account->Logins->Add(m_LoginThere); // what he makes there is his
+    account.Logins->Add(m_LoginThere); // what he makes there is his
     return true;
 }
 

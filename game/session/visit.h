@@ -15,15 +15,17 @@ public:
 
     void TellMasterServer(); // where he is: his friends may follow
 
-    // Computers that were copied have the same login. Of two who meet, who comes later has another one until he leaves.
-    // True: he may ask again.
-    bool PartFromCopy();
+    // Somebody has his login there: a copy of his computer, or he himself at another address, which nothing proves. So
+    // he has another one until he leaves. True: he may ask again.
+    bool TakeAnotherLogin();
 
-    const CFastString Server;  // its login
-    bool IsLoginTaken = false; // the server says so
+    const CFastString Server;   // its login
+    bool IsLoginTaken = false;  // the server says so
+    bool IsLoginProven = false; // it has asked for that
 
 private:
     CGameNetwork& m_Session;
     std::vector<u8> m_Own; // what his own server is like
     CFastString m_OwnLogin, m_LoginThere;
+    u32 m_OtherLogins = 0;
 };

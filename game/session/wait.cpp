@@ -23,7 +23,7 @@ CMwRoutineOf<bool> WaitForServer(CGameNetwork& session, std::function<bool()> is
         const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
         const CShownDialog shown(*dialogs, dialogs->DoWaitMessage({ .Message = Translated(u"Please wait..."),
                                                                     .Abort = Translated(u"Cancel") }));
-        co_await WaitUntil([&] { return isOver() || shown.GetAnswer() == EDialogAnswer::Yes; });
+        co_await WaitUntil([&] { return isOver() || shown.IsCancelled(); });
     }
     co_return IsInGame(session) && isDone();
 }

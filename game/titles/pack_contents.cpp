@@ -3,7 +3,9 @@
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/challenge_info.h"
 #include "game/user_folders.h"
+#include "platform/text.h"
 #include "system/packs/sharing.h"
+#include "system/paths.h"
 
 #include <algorithm>
 
@@ -30,18 +32,43 @@ bool CPackContents::Add(CSystemFid* file, bool isPublic, bool isVisible, CSystem
     return true;
 }
 
-void CPackContents::DropMissing()
+std::vector<CFastStringInt> CPackContents::DropMissing()
 {
+    std::vector<CFastStringInt> missing;
+    for (const SEntry& entry : m_Entries)
+        if (CFastStringInt path; !entry.File->Exists() && entry.File->GetRelativePath(GetUserRoot(), &path))
+            missing.push_back(path);
     std::erase_if(m_Entries, [](const SEntry& entry) { return !entry.File->Exists(); });
     m_Places.clear();
     for (const SEntry& entry : m_Entries) m_Places.emplace(entry.File.Get(), m_Places.size());
+    return missing;
 }
 
 void CPackContents::Clear() { *this = {}; }
 
+static constexpr struct {
+    CFastStringInt SDrovaTitleDesc::*Name;
+    CGameDrovaTitle::FileRef CGameDrovaTitle::*File;
+} kNamedFiles[] = {
+    { &SDrovaTitleDesc::BackgroundReplay, &CGameDrovaTitle::MenuBgReplayFid },
+    { &SDrovaTitleDesc::BackgroundImage, &CGameDrovaTitle::MenuBgFid },
+    { &SDrovaTitleDesc::MenuMusic, &CGameDrovaTitle::MenuMusicFid },
+    { &SDrovaTitleDesc::MenuHeader, &CGameDrovaTitle::MenuHeaderFid },
+    { &SDrovaTitleDesc::MenuStyle, &CGameDrovaTitle::MenuStyleFid },
+    { &SDrovaTitleDesc::SoloPlaylist, &CGameDrovaTitle::SoloPlaylistFid },
+    { &SDrovaTitleDesc::NetPlaylist, &CGameDrovaTitle::NetPlaylistFid },
+    { &SDrovaTitleDesc::SplitScreenPlaylist, &CGameDrovaTitle::SplitScreenPlaylistFid },
+    { &SDrovaTitleDesc::MapType, &CGameDrovaTitle::EditorMapTypeFid },
+    { &SDrovaTitleDesc::SoloMode, &CGameDrovaTitle::SoloModeFid },
+    { &SDrovaTitleDesc::NetMode, &CGameDrovaTitle::NetModeFid },
+    { &SDrovaTitleDesc::SplitScreenMode, &CGameDrovaTitle::SplitScreenModeFid },
+    { &SDrovaTitleDesc::Mod, &CGameDrovaTitle::ModFid },
+};
+
 // Files of the title's own folder stand beside its descriptor, where that looks for them first.
-static void AddFilesOfTitle(const CGameDrovaTitle& title, CSystemFid& descriptor, CPackContents* contents)
+static void AddFilesOfTitle(const CGameDrovaTitle& title, CSystemFid& descriptor, STitleContents* into)
 {
+    CPackContents* const contents = &into->OfTitle;
     CSystemFids* const own = descriptor.Folder;
     const auto add = [&](CSystemFid* file, bool isPublic, bool isVisible, CSystemFids* elsewhere) {
         const bool isOwn = file && file->Folder && own->IsAncestorOrSelfOf(*file->Folder);
@@ -53,12 +80,14 @@ static void AddFilesOfTitle(const CGameDrovaTitle& title, CSystemFid& descriptor
     if (title.SkinnedBoxCase)
         for (const auto& image : title.SkinnedBoxCase->RemapFids) add(image.Fid.Get(), true, true, images);
     add(title.LogosFid.Fid.Get(), true, true, images);
-    for (const auto member :
-         { &CGameDrovaTitle::MenuBgReplayFid, &CGameDrovaTitle::MenuBgFid, &CGameDrovaTitle::MenuMusicFid,
-           &CGameDrovaTitle::MenuHeaderFid, &CGameDrovaTitle::SoloPlaylistFid, &CGameDrovaTitle::NetPlaylistFid,
-           &CGameDrovaTitle::SplitScreenPlaylistFid, &CGameDrovaTitle::EditorMapTypeFid, &CGameDrovaTitle::SoloModeFid,
-           &CGameDrovaTitle::NetModeFid, &CGameDrovaTitle::SplitScreenModeFid, &CGameDrovaTitle::ModFid })
-        add((title.*member).Fid.Get(), false, false, nullptr);
+    for (const auto& [name, member] : kNamedFiles) {
+        CSystemFid* const file = (title.*member).Fid.Get();
+        add(file, false, false, nullptr);
+        // Where it is missing there may be that of the base.
+        const CFastStringInt& named = title.Descriptor.*name;
+        if (!named.empty() && !(file && EqualsNoCase(file->FileName, PathGetFileName(named))))
+            into->Missing.push_back(named);
+    }
     if (const auto& campaign = title.GeneratedCampaign)
         for (u32 i = 0; i < campaign->GetMapCount(); ++i)
             if (const CGameCtnChallengeInfo* const map = campaign->GetMapByGlobalIndex(i))
@@ -88,7 +117,7 @@ bool LoadPackContentsFromXml(CSystemFid& file, CGameDrovaTitle::List known, STit
     const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
     title->SetupFromDesc(contents->Desc, {}, file.Folder, known);
     title->ResolveDescFiles();
-    AddFilesOfTitle(*title, file, &contents->OfTitle);
+    AddFilesOfTitle(*title, file, contents);
     AddListedFiles(items, contents);
     contents->Campaign = title->GeneratedCampaign;
     if (contents->Campaign) contents->CampaignFile = title->SoloCampaignFid.Fid;

@@ -20,7 +20,7 @@ public:
     // what is the user's alone, whatever names it: settings, profiles with their passwords, caches.
     bool Add(CSystemFid* file, bool isPublic, bool isVisible, CSystemFids* folder = nullptr);
     bool Holds(const CSystemFid& file) const { return m_Places.contains(&file.GetMaster()); }
-    void DropMissing(); // that have gone from the disk since
+    std::vector<CFastStringInt> DropMissing(); // that have gone from the disk since, and are nowhere else
     void Clear();
 
     const std::vector<SEntry>& Get() const { return m_Entries; }
@@ -36,6 +36,7 @@ private:
 struct STitleContents {
     SDrovaTitleDesc Desc;
     CPackContents OfTitle, Extra;         // what it is made of; what its author has added
+    std::vector<CFastStringInt> Missing;  // that the descriptor names
     CMwNodRef<CGameCtnCampaign> Campaign; // made of a folder of maps, until the title has a file for it
     CMwNodRef<CSystemFid> CampaignFile;
 };

@@ -45,18 +45,21 @@ struct TitlePackContents : testing::Test, CMapFiles {
 
 TEST_F(TitlePackContents, AreWhatTheDescriptorNames)
 {
-    for (const char* path : { "Packs/Foo@ada/Logos.png", "Media/Images/Menu.jpg", "Scripts/Modes/Race.Script.txt",
-                              "Media/Musics/Foo/1.ogg", "Extra/a.txt", "Extra/Deep/b.txt", "c.txt" })
+    for (const char* path :
+         { "Packs/Foo@ada/Logos.png", "Packs/Foo@ada/Own.Style.Kvz", "Media/Images/Menu.jpg",
+           "Scripts/Modes/Race.Script.txt", "Media/Musics/Foo/1.ogg", "Extra/a.txt", "Extra/Deep/b.txt", "c.txt" })
         Files.Disk.Write(std::string("user/") + path, "x");
     Write("user/Maps/Foo/White/A.Map.Kvz", *MakeMap("A", u"A"));
     WriteDescriptor(R"(<packaging><logos name="Logos.png"/></packaging><menu><background_image name="Menu.jpg"/></menu>
+        <menu_style name="Own.Style.Kvz"/><network><mode name="Modes\None.Script.txt"/></network>
         <solo><mode name="Modes\Race.Script.txt"/><campaign folder="Foo"/></solo><music folder="Foo"/>
         <files><file name="Extra\a.txt" public="yes"/><file name="c.txt" internal="true"/><file name="no.txt"/></files>
         <folders><folder name="Extra"/></folders>)");
     ASSERT_TRUE(Load()) << Error;
     EXPECT_EQ(Show(Contents.OfTitle), "+DrovaSphereTitle.xml +Logos.png -Maps\\Foo\\White\\A.Map.Kvz "
-                                      "-Media\\Images\\Menu.jpg -Scripts\\Modes\\Race.Script.txt "
+                                      "-Media\\Images\\Menu.jpg -Own.Style.Kvz -Scripts\\Modes\\Race.Script.txt "
                                       "Deep\\b.txt Media\\Musics\\Foo\\1.ogg a.txt ");
+    EXPECT_EQ(Contents.Missing, std::vector<CFastStringInt>{ u"Modes\\None.Script.txt" });
     EXPECT_EQ(Show(Contents.Extra), "+Extra\\a.txt -c.txt ");
     ASSERT_TRUE(Contents.Campaign && Contents.CampaignFile);
     EXPECT_EQ(Contents.CampaignFile->FileName, u"Foo@ada.Campaign.Kvz");

@@ -1,6 +1,7 @@
 #include "game/titles/packs.h"
 
 #include "core/class_registry.h"
+#include "core/text/encode.h"
 #include "core/text/format.h"
 #include "game/user_folders.h"
 #include "platform/text.h"
@@ -65,23 +66,22 @@ static bool IsOfData(const CPlugFilePack& pack)
     return EqualsNoCase(std::string_view(pack.Header.UsageSubDir).substr(0, kData.size()), kData);
 }
 
-static std::vector<CGamePacks::FPack> FindPacks()
+static std::vector<CSystemFid*> ListPackFiles()
 {
     CSystemFids& cache = CSystemEngine::s_Instance->GetSharedFolder()->GetOrCreateFolderByPath(u"PacksCache\\");
     cache.Browse(true);
     std::vector<CSystemFid*> files = UserFolders().ListFids(kPacksFolder, ClassIdOf<CPlugFilePack>);
     for (CSystemFid* const file : cache.GetAllChildFidByClassId(ClassIdOf<CPlugFilePack>))
         if (StringIntEndsWithNoCase(file->FileName, ".Pack.Kvz")) files.push_back(file);
-    std::vector<CGamePacks::FPack> packs;
-    for (CSystemFid* const file : files)
-        if (auto pack = OpenPack(*file)) packs.push_back(std::move(pack));
-    return packs;
+    return files;
 }
 
 void CGamePacks::ScanAndInstall()
 {
     UninstallAll();
-    std::vector<FPack> packs = FindPacks();
+    std::vector<FPack> packs;
+    for (CSystemFid* const file : ListPackFiles())
+        if (FPack pack = OpenPack(*file)) packs.push_back(std::move(pack));
     std::ranges::stable_sort(packs, {}, [](const FPack& pack) {
         return std::pair((pack->Header.Flags & CPlugFilePack::kImpostor) == 0, pack->Header.CreationDate);
     });
@@ -122,11 +122,33 @@ CGamePacks::FPack CGamePacks::Read(CSystemFid& file)
     return isPack && !IsOfData(*pack) ? pack : nullptr;
 }
 
+// What came from the online storage is named after its content.
+static bool IsFromStorage(const CSystemFid& file, const CPlugFilePack& pack)
+{
+    const std::string_view checksum(reinterpret_cast<const char*>(pack.Checksum.data()), pack.Checksum.size());
+    return EqualsNoCase(file.FileName, Widen(BytesToHex(checksum)) + u".Pack.Kvz");
+}
+
+// Of the versions of a title from there only the last one stays, but for those of a title that runs.
+static void DeleteFormerVersions(CGamePacks& packs, const CSystemFid& last, const CFastString& title)
+{
+    if (title.empty() || !packs.GetTitleFiles().empty()) return;
+    for (CSystemFid* const file : ListPackFiles()) {
+        const CGamePacks::FPack pack = &file->GetMaster() == &last ? nullptr : CGamePacks::Read(*file);
+        if (!pack || pack->Header.TitleId != title || !IsFromStorage(*file, *pack)) continue;
+        packs.Uninstall(*file);
+        file->DeleteOnDisk(true);
+    }
+}
+
 CPlugFilePack* CGamePacks::Install(CSystemFid& file, FPack pack)
 {
     file.GetUnusedAlias().AttachNod(*pack);
     Uninstall(file);
-    return Add(std::move(pack));
+    CPlugFilePack* const installed = Add(std::move(pack));
+    if (installed && IsFromStorage(file, *installed))
+        DeleteFormerVersions(*this, file.GetMaster(), installed->Header.TitleId);
+    return installed;
 }
 
 // One whose file was written anew no longer has it: then the folder of its content tells.

@@ -103,7 +103,7 @@ void CPlugAnimFile::ArchiveSkels(CClassicArchive& archive, u32 version)
     CFastBuffer<CMwNodRef<CPlugSkel>> skels = Skels;
     archive.DoCount(&skels, kSmallestSkel);
     for (CMwNodRef<CPlugSkel>& skel : skels) {
-        if (!archive.IsWriting) skel = new CPlugSkel;
+        if (!skel) skel = new CPlugSkel;
         skel->IsInAnimFile = true;
         skel->ArchiveBody(archive, version);
         if (version < 2) skel->CreateSetup3dsMaxBiped();

@@ -1,6 +1,7 @@
 #include "plug/character/char_vis_model.h"
 
 #include "core/chunk_rows.h"
+#include "core/log.h"
 #include "core/members/member_tags.h"
 #include "gx/light_ball.h"
 #include "plug/character/skinned_player_model.h"
@@ -303,14 +304,26 @@ void CPlugCharVisModel::SetDummySkinnable(CMwNod* nod)
     DummySkinnableFid = nod && nod->Fid ? &nod->Fid->GetMaster() : nullptr;
 }
 
-CMwNodRef<CPlugCharVisModel> CPlugCharVisModel::Instantiate() const
+// What lies below the body is of another one.
+static std::vector<CSystemFids*> CollectFoldersOfBody(std::span<CSystemFids* const> worn, CSystemFids& body)
+{
+    std::vector<CSystemFids*> folders;
+    for (auto it = worn.rbegin(); it != worn.rend() && !(*it)->IsAncestorOrSelfOf(body); ++it) folders.push_back(*it);
+    folders.push_back(&body);
+    return folders;
+}
+
+CMwNodRef<CPlugCharVisModel> CPlugCharVisModel::Instantiate(std::span<CSystemFids* const> worn) const
 {
     const auto copy = Fid ? LoadNodRefFromFid<CPlugCharVisModel>(Fid->GetMaster()) : nullptr;
     if (!copy) return {};
     CSystemFids* const folder = copy->DummySkinnableFid ? copy->DummySkinnableFid->Folder : nullptr;
-    if (!copy->SkinnedPlayerModel && folder)
-        copy->SkinnedPlayerModel = CPlugSkinnedPlayerModel::LoadFromFolder(
-            *folder, { .WithFakeShadow = true, .WithShieldAndTeleport = true }, copy->SkinnedPlayerModelName);
+    if (!copy->SkinnedPlayerModel && folder) {
+        copy->SkinnedPlayerModel = CPlugSkinnedPlayerModel::Load(
+            CollectFoldersOfBody(worn, *folder), { .WithFakeShadow = true, .WithShieldAndTeleport = true },
+            copy->SkinnedPlayerModelName);
+        for (const CFastString& line : Split(ToUtf8(copy->SkinnedPlayerModelName), "\r\n", true)) Log("[Skin] " + line);
+    }
     if (!copy->SkinnedPlayerModel) return {};
 
     if (copy.Get() != this) {

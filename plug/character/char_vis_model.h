@@ -12,8 +12,9 @@ class CPlugCharVisModel : public CMwNod {
     void CollectDependencies(const CSystemFidParameters&, CSystemFidParameters&,
                              std::vector<SFidDependency>& files) override;
 
-    // The model of this one's file under the skin that is applied, with its body. Null when there is no usable body.
-    CMwNodRef<CPlugCharVisModel> Instantiate() const;
+    // The model of this one's file under the skin that is applied, with its body. That shows the textures of whatever
+    // is worn over it, the last one on top. Null when there is no usable body: the log tells why.
+    CMwNodRef<CPlugCharVisModel> Instantiate(std::span<CSystemFids* const> worn = {}) const;
 
     CMwId ModelId;
     CMwNodRef<CSystemFid> DummySkinnableFid; // any file of the folder that holds the body

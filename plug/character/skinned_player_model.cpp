@@ -172,13 +172,7 @@ CMwNodRef<CPlugSkinnedPlayerModel> CPlugSkinnedPlayerModel::Load(CFolders folder
     player->AnimFile = LoadFirst<CPlugAnimFile>(folders, "Player.Anim.kvz", 1);
 
     const CFastString faults = ListFaults(*player);
+    if (!faults.empty() && !messages.empty()) messages += u"\r\n";
     messages += Widen(faults);
     return faults.empty() ? player : nullptr;
-}
-
-CMwNodRef<CPlugSkinnedPlayerModel> CPlugSkinnedPlayerModel::LoadFromFolder(CSystemFids& folder, SOptions options,
-                                                                           CFastStringInt& messages)
-{
-    CSystemFids* const folders[] = { &folder };
-    return Load(folders, options, messages);
 }

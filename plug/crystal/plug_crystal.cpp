@@ -7,6 +7,9 @@
 #include "plug/shading/material.h"
 #include "plug/shading/shader.h"
 
+#include <numeric>
+#include <unordered_map>
+
 namespace {
 
 void ReadFaceShader(CClassicArchive& archive, SCrystalFace& face)
@@ -38,7 +41,8 @@ SPlugVertexValues<const GmVec2> FindUvs(const CPlugVisual& visual, u32 layer)
     return visual.FindVertexData<GmVec2>(usage);
 }
 
-// Visuals repeat a vertex for each normal and texture coordinate that it has; the crystal gets it once.
+// Visuals repeat a vertex for each normal and texture coordinate that it has; the crystal gets it once. Where the
+// normals of two faces differ along an edge, that stays hard: they go into smoothing groups of their own.
 class CTreeImport {
 public:
     explicit CTreeImport(CCrystal& crystal) : m_Crystal(crystal)
@@ -56,10 +60,50 @@ public:
         for (const auto& child : tree.GetChilds()) AddTree(*child, place);
     }
 
+    // Faces that smooth edges lead to are of one group.
+    void AddSmoothGroups(u32 firstGroup)
+    {
+        std::vector<u32> reached(m_Faces.size()); // by the places of faces: one that is in the same group, or itself
+        std::iota(reached.begin(), reached.end(), 0);
+        const auto findFirst = [&](u32 place) {
+            while (reached[place] != place) place = reached[place] = reached[reached[place]];
+            return place;
+        };
+        std::unordered_map<const SCrystalFace*, u32> places;
+        for (const SImported& imported : m_Faces) places.emplace(imported.Face, u32(places.size()));
+        for (const CCrystalEdge* edge : m_Crystal.Edges) {
+            const auto shared = edge->GetSharedFacesInAnyOrder();
+            const auto a = places.find(shared.First), b = places.find(shared.Second);
+            if (a == places.end() || b == places.end()) continue;
+            if (!IsSmooth(*edge, m_Faces[a->second], m_Faces[b->second])) continue;
+            const auto [first, second] = std::minmax(findFirst(a->second), findFirst(b->second));
+            reached[second] = first;
+        }
+        u32 count = firstGroup;
+        for (u32 place = 0; place < m_Faces.size(); ++place) {
+            const u32 first = findFirst(place);
+            m_Faces[place].Face->SmoothGroup = first == place ? count++ : m_Faces[first].Face->SmoothGroup;
+        }
+        m_Crystal.SmoothFactors.resize(std::max<size_t>(count, m_Crystal.SmoothFactors.size()), 1.f);
+    }
+
 private:
+    struct SImported {
+        SCrystalFace* Face;
+        std::array<GmVec3, 3> Normals; // as the visual has them at its corners
+    };
+    static bool IsSmooth(const CCrystalEdge& edge, const SImported& a, const SImported& b)
+    {
+        constexpr float kSame = 0.01f; // packed normals are that exact
+        return std::ranges::all_of(std::array{ edge.Vertex0, edge.Vertex1 }, [&](const CCrystalVertex* end) {
+            return Length(a.Normals[a.Face->FindSlot(end)] - b.Normals[b.Face->FindSlot(end)]) < kSame;
+        });
+    }
+
     void AddVisual(const CPlugVisual& visual, CPlugMaterial* material, const GmIso4& place)
     {
         const auto positions = visual.FindVertexData<GmVec3>(EPlugVertexUsage::Position);
+        const auto normals = visual.FindVertexData<GmVec3>(EPlugVertexUsage::Normal);
         const std::array layers = { FindUvs(visual, 0), FindUvs(visual, 1) };
         const bool isMirrored = place.IsMirroring();
         std::vector<u16> room;
@@ -72,6 +116,9 @@ private:
             SCrystalFace* const face = AddTriangle({ corner(a), corner(b), corner(c) });
             if (!face) continue;
             face->Material = material;
+            SImported& imported = m_Faces.emplace_back(SImported{ face, {} });
+            if (highest < normals.Count) imported.Normals = { normals[a], normals[b], normals[c] };
+            for (GmVec3& normal : imported.Normals) normal.MultMat3(place).Normalize();
             for (const auto& uvs : layers)
                 if (highest < uvs.Count)
                     face->SetLayerUvs(u32(face->AddDefaultUvLayer()), std::array{ uvs[a], uvs[b], uvs[c] });
@@ -97,6 +144,7 @@ private:
 
     CCrystal& m_Crystal;
     CCrystalVertexCells m_Vertices{ 1e-10f };
+    std::vector<SImported> m_Faces;
 };
 
 } // namespace
@@ -159,11 +207,14 @@ const CCrystalList<SCrystalFace>& CPlugCrystal::GetStoredFaces(CClassicArchive& 
 
 void CPlugCrystal::AddTree(const CPlugTree& tree, const GmIso4& location)
 {
+    const u32 firstGroup = m_Crystal ? u32(m_Crystal->SmoothFactors.size()) : 0;
     if (!m_Crystal) {
         SetCrystal(std::make_unique<CCrystal>());
         m_Crystal->SmoothFactors[0] = 1;
     }
-    CTreeImport(*m_Crystal).AddTree(tree, location);
+    CTreeImport import(*m_Crystal);
+    import.AddTree(tree, location);
+    import.AddSmoothGroups(firstGroup);
 }
 
 void CPlugCrystal::SetFaceMaterial(SCrystalFace& face, CPlugMaterial* material)
@@ -172,7 +223,6 @@ void CPlugCrystal::SetFaceMaterial(SCrystalFace& face, CPlugMaterial* material)
     if (!material) return;
     const u32 layerCount = std::min(material->GetMaxTexCoordCount(), SCrystalFace::kMaxUvLayers);
     while (face.UvLayerCount < layerCount) face.AddDefaultUvLayer();
-    face.UvLayerCount = layerCount;
 }
 
 std::vector<SCrystalFace*> CPlugCrystal::GetFacesWithMaterial(const CPlugMaterial* material) const

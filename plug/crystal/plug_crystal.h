@@ -16,7 +16,8 @@ class CPlugCrystal : public CPlugTreeGenerator {
     void SetCrystal(std::unique_ptr<CCrystal> crystal);
     void AddTree(const CPlugTree& tree, const GmIso4& location); // its triangles, joined where they meet
 
-    static void SetFaceMaterial(SCrystalFace& face, CPlugMaterial* material); // with the UV layers that it needs
+    // With the UV layers that it needs. Others stay, for the next material.
+    static void SetFaceMaterial(SCrystalFace& face, CPlugMaterial* material);
     std::vector<SCrystalFace*> GetFacesWithMaterial(const CPlugMaterial* material) const; // none for null
 
     // The solid is made of the enabled faces that are in no plane group.
@@ -25,6 +26,8 @@ class CPlugCrystal : public CPlugTreeGenerator {
     void Generate(CPlugTree& tree) override;
     void ClearGenerated(CPlugTree& tree) override;
     CMwNodRef<CPlugTree> BuildTree(bool isRooted);
+    // In the place of the meshes that AddTree takes from the tree, with whatever else that has. It is used up.
+    CMwNodRef<CPlugTree> BuildTreeInPlaceOf(const CMwNodRef<CPlugTree>& former);
     CMwNodRef<CPlugModelMesh> BuildModelMesh();
     void BuildCollision(CPlugTree& tree); // a surface that is there already is filled anew, if it is a mesh
 
@@ -43,6 +46,7 @@ class CPlugCrystal : public CPlugTreeGenerator {
 private:
     std::vector<SCrystalFace*> GetContributingFaces() const;
     std::vector<SCrystalFace*> GetCollidableFaces() const;
+    u32 GetSolidLevel() const;                                             // of curved faces
     const SCrystalTessellation& Tessellate(SCrystalFace& face, u32 level); // valid until the next face
 
     void ArchiveCrystal(CClassicArchive& archive);

@@ -49,6 +49,27 @@ std::vector<u16> AddToSurface(std::span<CPlugMaterial* const> materials, CPlugSu
     return places;
 }
 
+bool IsBare(const CPlugTree& tree)
+{
+    return tree.GetClassId() == ClassIdOf<CPlugTree> && !tree.Name.IsAssigned() && !tree.Visual && !tree.Surface &&
+           !tree.FuncTree;
+}
+
+// With what collides in their place. False when there were none.
+bool RemoveMeshes(CPlugTree& tree)
+{
+    if (tree.GetGenerator()) tree.SetGenerator(nullptr, false); // what it has made was taken, too
+    bool hadMesh = tree.Visual && tree.GetClassId() == ClassIdOf<CPlugTree>;
+    if (hadMesh) tree.SetVisual(nullptr);
+    for (CPlugTree* part : tree.GetSubTrees()) {
+        if (!RemoveMeshes(*part)) continue;
+        hadMesh = true;
+        if (IsBare(*part) && part->GetSubTrees().empty()) tree.DeleteChild(part);
+    }
+    if (hadMesh) tree.Surface = nullptr;
+    return hadMesh;
+}
+
 CMwNodRef<CPlugModel> MakeModelFromMesh(CPlugModelMesh* mesh)
 {
     CMwNodRef<CPlugModel> model = new CPlugModel;
@@ -106,6 +127,35 @@ CMwNodRef<CPlugTree> CPlugCrystal::BuildTree(bool isRooted)
     return tree;
 }
 
+CMwNodRef<CPlugTree> CPlugCrystal::BuildTreeInPlaceOf(const CMwNodRef<CPlugTree>& former)
+{
+    const CMwNodRef<CPlugTree> tree = BuildTree(true);
+    for (CPlugTree* part : tree->GetHierarchy()) part->Name = {}; // nobody misses them when the next mesh comes
+    if (!former) return tree;
+    RemoveMeshes(*former);
+    std::vector<CMwNodRef<CPlugTree>> kept = { former };
+    if (IsBare(*former) && (!former->Flags.UseLocation || former->Location.IsNearlyEqual({}))) {
+        kept.assign(former->GetChilds().begin(), former->GetChilds().end());
+        former->DeleteChilds();
+    }
+    for (const auto& part : kept) {
+        tree->AddChild(part.Get());
+        if (part->Flags.IsCollidable) tree->Flags.IsCollidable = true;
+    }
+    return tree;
+}
+
+// As the mesh wants it, as far as a solid can hold that.
+u32 CPlugCrystal::GetSolidLevel() const
+{
+    constexpr u64 kMaxTriangles = 1 << 18;
+    const std::vector<SCrystalFace*> faces = GetContributingFaces();
+    const u64 curvedCount = u64(std::ranges::count_if(faces, &SCrystalFace::IsCurved));
+    u32 level = std::min(m_Crystal ? m_Crystal->BaseVisualLevel : 0, 7u);
+    while (level > 0 && curvedCount << (2 * level + 1) > kMaxTriangles) --level;
+    return level;
+}
+
 // Every corner gets a vertex of its own; the conversion joins them.
 CMwNodRef<CPlugModelMesh> CPlugCrystal::BuildModelMesh()
 {
@@ -117,9 +167,10 @@ CMwNodRef<CPlugModelMesh> CPlugCrystal::BuildModelMesh()
     for (const SCrystalFace* face : faces) layerCount = std::max(layerCount, face->UvLayerCount);
     mesh->PolyFormat.UvLayerIds.resize(layerCount);
     SMaterialPlaces materials;
+    const u32 level = GetSolidLevel();
     for (SCrystalFace* face : faces) {
         const u32 material = materials.FindOrAdd(face->Material.Get());
-        const auto& [vertices, triangles] = Tessellate(*face, 0);
+        const auto& [vertices, triangles] = Tessellate(*face, level);
         for (const auto& triangle : triangles) {
             const u32 polygon = mesh->AddPolygon(3);
             mesh->PolyMaterialIndices[polygon] = material;
@@ -153,10 +204,11 @@ void CPlugCrystal::BuildCollision(CPlugTree& tree)
     GmSurfMesh& mesh = static_cast<GmSurfMesh&>(*shape);
     mesh.Vertices.clear();
     mesh.Triangles.clear();
+    const u32 level = GetSolidLevel();
     for (SCrystalFace* face : faces) {
         const u16 material = places[materials.FindOrAdd(face->Material.Get())];
         const u32 first = u32(mesh.Vertices.size());
-        const auto& [vertices, triangles] = Tessellate(*face, 0);
+        const auto& [vertices, triangles] = Tessellate(*face, level);
         for (const SCrystalTessVertex& vertex : vertices) mesh.Vertices.push_back(vertex.Position);
         for (const auto [a, b, c] : triangles)
             mesh.Triangles.push_back(

@@ -57,16 +57,16 @@ TEST_F(PlugCrystal, WithoutAMeshItIsEmptyAndANewOneIsAnOpenBox)
     for (const SCrystalFace* face : Mesh().Faces) EXPECT_GT(face->Normal.y, 0.7f);
 }
 
-TEST_F(PlugCrystal, AFaceGetsTheLayersThatItsMaterialReads)
+TEST_F(PlugCrystal, AFaceGetsTheLayersThatItsMaterialsRead)
 {
     BuildGrid(Mesh(), 2, 1);
-    for (const auto& [read, held] : { std::pair(3u, 2u), { 1, 1 } }) {
+    for (const auto& [read, held] : { std::pair(1u, 1u), { 3, 2 }, { 1, 2 }, { 0, 2 } }) {
         CPlugCrystal::SetFaceMaterial(Face(1), MakeMaterial(read).Get());
         EXPECT_EQ(Face(1).UvLayerCount, held);
     }
     EXPECT_EQ(Resource->GetFacesWithMaterial(Face(1).Material.Get()), std::vector{ &Face(1) });
     CPlugCrystal::SetFaceMaterial(Face(1), nullptr);
-    EXPECT_EQ(Face(1).UvLayerCount, 1u);
+    EXPECT_EQ(Face(1).UvLayerCount, 2u);
     EXPECT_TRUE(Resource->GetFacesWithMaterial(nullptr).empty());
 }
 
@@ -98,7 +98,46 @@ TEST_F(PlugCrystal, ACubeBecomesATreeAndACubeAgain)
         EXPECT_EQ(CountOpenSides(cube), 0u);
         EXPECT_EQ(ComputeVolume(cube), 1);
         EXPECT_TRUE(cube.FindVertexAt({ 3 * mirror, 1, 1 }));
-        EXPECT_EQ(cube.SmoothFactors, std::vector{ 1.f });
+    }
+}
+
+TEST_F(PlugCrystal, EdgesAreAsHardAsBefore)
+{
+    for (const float smoothness : { 0.f, 1.f }) {
+        Mesh().Clear();
+        BuildCube(Mesh());
+        Mesh().SmoothFactors = { smoothness };
+        CPlugCrystal again;
+        again.AddTree(*Resource->BuildTree(true), {});
+        EXPECT_EQ(again.GetCrystal()->SmoothFactors.size(), smoothness == 0 ? 6u : 1u);
+        u32 vertexCount = 0;
+        for (const CPlugTree* tree : again.BuildTree(true)->GetHierarchy()) {
+            if (!tree->Visual) continue;
+            vertexCount += tree->Visual->GetVertexCount();
+            for (const GmVec3& normal : tree->Visual->FindVertexData<GmVec3>(EPlugVertexUsage::Normal))
+                EXPECT_EQ(std::max({ std::fabs(normal.x), std::fabs(normal.y), std::fabs(normal.z) }) > 0.99f,
+                          smoothness == 0);
+        }
+        EXPECT_GE(vertexCount, smoothness == 0 ? 24u : 8u);
+    }
+}
+
+// A box whose sides bulge, as the editor shows it.
+TEST_F(PlugCrystal, ASolidIsAsRoundAsItsMesh)
+{
+    BuildCube(Mesh());
+    Mesh().MakeFacesCurved(FacesById(Mesh(), { kCubeLeft, kCubeRight, kCubeBack, kCubeFront }));
+    for (CCrystalEdge* edge : Mesh().Edges)
+        if (edge->Vertex0->Position.y == edge->Vertex1->Position.y) edge->CurveId = s32(edge->Vertex0->Position.y);
+    for (const auto& [level, triangles] : { std::pair(0u, 12u), { 4, 4 * 2 * 16 + 4 } }) {
+        Mesh().BaseVisualLevel = level;
+        Mesh().MarkDirty();
+        const CMwNodRef<CPlugTree> solid = Resource->BuildTree(true);
+        EXPECT_EQ(CountTriangles(*solid), triangles);
+        EXPECT_EQ(GetCollision(*solid).Triangles.size(), triangles);
+        float widest = 0;
+        for (const GmVec3& vertex : GetCollision(*solid).Vertices) widest = std::max(widest, vertex.x);
+        EXPECT_EQ(widest > 1.1f, level > 0);
     }
 }
 

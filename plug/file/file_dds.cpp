@@ -113,19 +113,19 @@ bool ReadHead(CClassicBuffer& buffer, SPlugImgLayout& layout, u32 (&bytes)[4])
 
 } // namespace
 
-std::optional<SPlugImgLayout> CPlugFileDds::ReadLayout(CClassicBuffer& file)
+static_assert(CPlugFileDds::kHeadSize == sizeof kMagic + sizeof(SDdsHeader));
+
+std::optional<SPlugImgLayout> CPlugFileDds::ReadLayout(CClassicBuffer& head, u64 fileSize)
 {
     SPlugImgLayout layout;
     u32 bytes[4];
-    const bool isWhole =
-        ReadHead(file, layout, bytes) && file.GetSize() >= sizeof kMagic + sizeof(SDdsHeader) + layout.ByteCount();
+    const bool isWhole = ReadHead(head, layout, bytes) && fileSize >= kHeadSize + layout.ByteCount();
     return isWhole ? std::optional(layout) : std::nullopt;
 }
 
 bool CPlugFileDds::IsCutOff(std::span<const u8> file)
 {
-    constexpr size_t kHeadSize = sizeof kMagic + sizeof(SDdsHeader);
-    const std::span<const u8> head = file.first(std::min(file.size(), kHeadSize));
+    const std::span<const u8> head = file.first(std::min<size_t>(file.size(), kHeadSize));
     if (head.size() < kHeadSize)
         return head.empty() || std::memcmp(head.data(), &kMagic, std::min(head.size(), sizeof kMagic)) == 0;
     SPlugImgLayout layout;

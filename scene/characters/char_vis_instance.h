@@ -63,7 +63,7 @@ struct SCharVisInstance {
     CMwNodRef<CPlugCharPhyModel> PhyModel;
     SCharVisModelEntry* Entry = nullptr;
     u32 Slot = 0xFFFFFFFF; // among the players, and among what the audio engine tells apart
-    SSceneVisItemFlags Display = { .HasOcclusion = true, .HasShadow = true }; // while its item is visible
+    SSceneVisItemFlags Display = { .HasOcclusion = true, .HasShadow = true }; // while it is visible
     bool IsShown = true;
     bool IsLookSuppressed = false, HasTacticalLight = false; // as the game says
 

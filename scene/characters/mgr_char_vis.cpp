@@ -569,7 +569,6 @@ void CSceneMgrCharVis::ShowItem(const SCharVisInstance& instance) const
     CHmsZone* const zone = GetScene()->GetDefaultZone();
     if (!zone) return;
     SSceneVisItemFlags flags = instance.Display;
-    flags.IsVisible = instance.IsShown;
     flags.HasOcclusion = flags.HasOcclusion && instance.IsShown;
     flags.HasShadow = flags.HasShadow && instance.IsShown;
     flags.ApplyToItem(*instance.Mobil->Item, zone->GetMgrVisDyna());
@@ -578,7 +577,7 @@ void CSceneMgrCharVis::ShowItem(const SCharVisInstance& instance) const
 void CSceneMgrCharVis::UpdateVis()
 {
     for (const std::unique_ptr<SCharVisInstance>& instance : m_Instances) {
-        instance->IsShown = instance->Mobil->Item->Groups.IsVisible;
+        instance->IsShown = instance->Display.IsVisible;
         ShowItem(*instance);
         if (!instance->IsShown) instance->Emitters[SCharVisInstance::Weapon].Release();
         if (instance->AttractorVisual) PlaceAttractor(*instance);

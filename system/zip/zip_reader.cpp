@@ -122,6 +122,16 @@ std::optional<std::vector<u8>> CZipReader::Unpack(const SEntry& entry)
     return bytes;
 }
 
+std::vector<u8> CZipReader::UnpackStart(const SEntry& entry, u32 size)
+{
+    const unz64_file_pos position = { entry.Place, entry.Number };
+    if (unzGoToFilePos64(m_Zip, &position) != UNZ_OK || unzOpenCurrentFile(m_Zip) != UNZ_OK) return {};
+    std::vector<u8> bytes(std::min(size, entry.Size));
+    bytes.resize(size_t(std::max(unzReadCurrentFile(m_Zip, bytes.data(), u32(bytes.size())), 0)));
+    unzCloseCurrentFile(m_Zip);
+    return bytes;
+}
+
 std::unique_ptr<CClassicBuffer> CZipReader::OpenEntry(const SEntry& entry)
 {
     std::optional<std::vector<u8>> bytes = Unpack(entry);

@@ -23,6 +23,7 @@ public:
     // The files, ordered by path. Left out: names that no file can have here, and all but the first of a name.
     const std::vector<SEntry>& GetEntries() const { return m_Entries; }
     std::optional<std::vector<u8>> Unpack(const SEntry& entry); // nothing when it is damaged
+    std::vector<u8> UnpackStart(const SEntry& entry, u32 size); // fewer bytes when it is damaged
     // Null when damaged. What is made of the bytes has its part of the archive's budget.
     std::unique_ptr<CClassicBuffer> OpenEntry(const SEntry& entry);
 

@@ -86,7 +86,7 @@ CMwRoutine Compute(CGameCtnApp& app, CMwNodRef<CHmsLightMap> lightMap, CMwNodRef
         CMwRoutine driver = lightMap->ComputeLighting_CancelByDisablingShadows(out, nullptr, request.ChecksSolids,
                                                                                quality, request.AcceptsSmallCache);
         while (driver.Resume()) {
-            if (dialog.GetAnswer() == EDialogAnswer::Yes) quality = EHmsLightMapQuality::VeryFast;
+            if (dialog.IsCancelled()) quality = EHmsLightMapQuality::VeryFast;
             dialog.SetProgress(out.Progress);
             const u32 elapsedMs = MwGetTime(EMwClock::Computer) - start;
             dialog.SetMessage(DescribeProgress(out, *lightMap, wanted, quality, elapsedMs));

@@ -16,7 +16,11 @@
 #include "hms/physics/coll_zone.h"
 #include "hms/zone.h"
 #include "plug/engine.h"
+#include "plug/physics/map_object_models.h"
 #include "plug/skin/game_skin.h"
+#include "scene/characters/animation/skel_binding.h"
+#include "scene/characters/mgr_char_vis.h"
+#include "scene/characters/toy_character.h"
 #include "scene/decals/decals_manager.h"
 #include "scene/effects/fx_nod.h"
 #include "scene/effects/view/stereoscopy.h"
@@ -26,6 +30,7 @@
 #include "script/traits/containers.h"
 #include "system/config/config.h"
 #include "system/packs/pack_manager.h"
+#include "tests/character_model.h"
 #include "tests/fixtures.h"
 #include "tests/recording_viewport.h"
 #include "tests/staged_map.h"
@@ -172,6 +177,29 @@ TEST_F(MapStart, GlassesShowDepthInEachMap)
         App->UnloadChallenge();
         EXPECT_FALSE(effects->GetIsActive()) << round;
     }
+}
+
+// Of benches and the like: recordings of players name them.
+TEST_F(MapStart, CharactersKnowTheClipsOfItsItems)
+{
+    const CLogCapture quiet;
+    Start();
+    const CMwNodRef<CPlugMapObjectPhyModel> touched = new CPlugMapObjectPhyModel;
+    touched->AnimFile = new CPlugAnimFile;
+    touched->AnimFile->TakeSkel(MakeHumanoidOfFile());
+    touched->AnimFile->AddPhasedClip("Sit");
+    const CMwNodRef<CGameCtnObjectInfo> bench = new CGameCtnObjectInfo;
+    bench->PhyModel = touched.Get();
+    App->GameScene->Stage->AddAnchoredObjectMobil(*Map->Grid->CreateItem(*bench, {}));
+
+    const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();
+    const CMwNodRef<CSceneToyCharacter> runner = new CSceneToyCharacter;
+    runner->CharVisModelHandle = CSceneGlobalMgrCharVis::Get().GetHandle(*model);
+    App->GameScene->GetScene()->AddObject(*runner);
+    const auto& clips = runner->GetCharVis()->Entry->CinematicBindings[0];
+    ASSERT_TRUE(clips);
+    EXPECT_NE(clips->AnimFile->FindPhasedClip(CMwId("Sit")), kNoAnimIndex);
+    runner->RemoveFromScene();
 }
 
 TEST_F(MapStart, TheSecondMapTakesTheFirstOneDown)

@@ -18,10 +18,10 @@ namespace {
 enum ECondition : u32 {
     kFile = 1 << 0,
     kOwnFile = 1 << 1,
-    kGameFile = 1 << 2,
+    kNoItem = 1 << 2,
     kClip = 1 << 3,
     kSpot = 1 << 4,
-    kNoSpot = 1 << 5,
+    kAllClips = 1 << 5,
     kItem = 1 << 6,
     kTriggers = 1 << 7,
     kPoses = 1 << 8,
@@ -53,9 +53,10 @@ struct SAnimCommands {
     {
         const CGameEditorAnimClip* const clips = e.ClipEditor.Get();
         const ELayer layer = clips ? clips->State.Options.GetLayer() : ELayer::JointLayer;
-        return (e.AnimFile ? kFile : 0) | (e.GetOwnFile() ? kOwnFile : kGameFile) | (clips ? kClip : 0) |
-               (e.HasSpot() ? kSpot : kNoSpot) | (e.m_Item ? kItem : 0) | (e.m_Triggers ? kTriggers : kPoses) |
-               (layer == ELayer::RootMotionLayer ? kRootMotion : 0) | (layer == ELayer::CameraLayer ? kCamera : 0);
+        return (e.AnimFile ? kFile : 0) | (e.GetOwnFile() ? kOwnFile : 0) | (clips ? kClip : 0) |
+               (e.HasSpot() ? kSpot : 0) | (e.ListsPhases() ? 0 : kAllClips) | (e.m_Item ? kItem : kNoItem) |
+               (e.m_Triggers ? kTriggers : kPoses) | (layer == ELayer::RootMotionLayer ? kRootMotion : 0) |
+               (layer == ELayer::CameraLayer ? kCamera : 0);
     }
     template <class F> static void WithUndo(Editor& e, const F& use)
     {
@@ -77,7 +78,7 @@ struct SAnimCommands {
         { "Exit", u"Exit", 0, 0, [](Editor& e) { e.PostTask(e.m_Start.IsFromMapEditor ? SAnimTasks::ReturnToMap : SAnimTasks::ReturnToMenu); }, Key("ESCAPE") },
         { "ModelOpen", u"Open Model...", 0, 0, [](Editor& e) { e.PostTask(SAnimTasks::OpenModel); } },
         { "AnimNew", u"New animation file", kNever, 0, nullptr },
-        { "AnimOpen", u"Open animation file", kGameFile, kFile, [](Editor& e) { e.PostTask(SAnimTasks::OpenAnimations); } },
+        { "AnimOpen", u"Open animation file", kNoItem, kFile, [](Editor& e) { e.PostTask(SAnimTasks::OpenAnimations); } },
         { "AnimSave", u"Save animation file", kNever, 0, nullptr },
         { "AnimSaveAs", u"Save animation file as...", 0, kFile, [](Editor& e) { e.PostTask(SAnimTasks::SaveAnimationsAs); } },
         { "AnimSynchronizeClips_Player", u"Synchronize clips to player anim set", kNever, 0, nullptr },
@@ -94,8 +95,8 @@ struct SAnimCommands {
         { "ConcatClips", u"Concat 3 clips into 1", kClip | kItem, kFile | kSpot, [](Editor& e) { e.PostTask(SAnimTasks::ConcatClips); } },
         { "TriggerAdd", u"Add new trigger", kOwnFile, kClip | kTriggers, [](Editor& e) { e.AddTrigger(); } },
         { "SwitchToTrigger", u"Switch to trigger editor", kOwnFile, kClip, [](Editor& e) { e.SwitchTriggers(); } },
-        { "ClipNext", u"", kNoSpot, kFile, [](Editor& e) { StepClip(e, 1); }, Key("MULTIPLY") },
-        { "ClipPrev", u"", kNoSpot, kFile, [](Editor& e) { StepClip(e, u32(-1)); }, Key("DIVIDE") },
+        { "ClipNext", u"", kAllClips, kFile, [](Editor& e) { StepClip(e, 1); }, Key("MULTIPLY") },
+        { "ClipPrev", u"", kAllClips, kFile, [](Editor& e) { StepClip(e, u32(-1)); }, Key("DIVIDE") },
         { "ClipAdd", u"Add new animation clip", kNever, 0, nullptr },
         { "ClipRemove", u"Remove animation clip", kNever, 0, nullptr },
         { "ClipImport", u"Import animation clip...", 0, kFile, [](Editor& e) { e.PostTask(SAnimTasks::ImportClip); } },

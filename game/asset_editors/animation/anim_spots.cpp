@@ -11,6 +11,7 @@
 #include "input/port.h"
 #include "scene/pocs/camera.h"
 #include "scene/scene3d.h"
+#include "system/paths.h"
 
 #include <algorithm>
 
@@ -19,7 +20,8 @@ CPlugMapObjectPhyModel* CGameEditorAnim::GetItemModel() const { return GetAnimat
 void CGameEditorAnim::SelectPhase(u32 phase)
 {
     m_Phase = phase;
-    if (m_Screen && m_Screen->Clips) m_Screen->Clips->SelectCard(phase);
+    if (HasSpot()) ClipIndex = AnimFile->FindPhasedClipPhase(m_Spot, phase);
+    ShowSelectedClip();
 }
 
 void CGameEditorAnim::SelectSpot(u32 spot)
@@ -42,7 +44,8 @@ void CGameEditorAnim::ChangeSpot(void (*change)(CPlugAnimFile& file, u32 spot))
 void CGameEditorAnim::AddSpot()
 {
     CloseClipEditor();
-    const u32 spot = AnimFile->AddPhasedClip(AnimFile->MakeUniquePhasedClipName(ToUtf8(m_ItemName)));
+    const CFastString name = CMwId(ToUtf8(m_ItemName)).GetText(); // a map's own animations have none
+    const u32 spot = AnimFile->AddPhasedClip(AnimFile->MakeUniquePhasedClipName(name));
     if (spot == kNoAnimIndex) return;
     SelectSpot(spot);
     AddTrigger();
@@ -52,7 +55,7 @@ void CGameEditorAnim::RemoveSelectedSpot()
 {
     if (CPlugMapObjectPhyModel* const model = GetItemModel()) SetTriggersOf(*model, GetSpotName(), {});
     ChangeSpot(RemoveSpot);
-    SelectSpot(0);
+    SelectFirst();
 }
 
 void CGameEditorAnim::SwitchSpotType()
@@ -92,7 +95,7 @@ void CGameEditorAnim::UpdateSpotPreview()
 
 // Items.
 
-void CGameEditorAnim::ImportItem(const CMwNodRef<CGameCtnObjectInfo>& item, CFastStringInt name)
+void CGameEditorAnim::ImportItem(const CMwNodRef<CGameCtnObjectInfo>& item, CSystemFid& file)
 {
     const CPlugAnimFile* const character = m_Character.Animations.Get();
     const CPlugSkel* const skel = character && !character->Skels.empty() ? character->Skels[0].Get() : nullptr;
@@ -100,8 +103,9 @@ void CGameEditorAnim::ImportItem(const CMwNodRef<CGameCtnObjectInfo>& item, CFas
     CloseClipEditor();
     m_ShownItem = nullptr;
     m_Item = item;
-    m_ItemTime = GetTimeOfFile(*item);
-    m_ItemName = std::move(name);
+    m_ItemFile = &file;
+    m_ItemTime = GetTimeOfFile(file);
+    m_ItemName = PathStripExtensions(file.FileName, ".ObjectInfo.Kvz");
     PrepareAnimatedItem(*item, ToUtf8(m_ItemName), *skel);
     AnimFile = GetItemModel()->AnimFile;
     m_HasOwnFile = true;
@@ -117,7 +121,7 @@ void CGameEditorAnim::SwitchTriggers()
 {
     if (std::exchange(m_Triggers, {})) return;
     const CPlugMapObjectPhyModel* const model = GetItemModel();
-    if (!model || !ClipEditor) return;
+    if (!model || !ClipEditor || !HasSpot()) return;
     m_Triggers = new CGameEditorTrigger({ .InputPort = GetInputPort(),
                                           .Camera = GameCamera ? GameCamera->SceneCamera.Get() : nullptr,
                                           .GameScene = GameScene,

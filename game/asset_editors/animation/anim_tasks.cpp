@@ -98,6 +98,17 @@ CMwRoutineOf<bool> SAnimTasks::MayOpenOthers(FEditor editor)
         editor, u"You have modified these animations.\nDo you really want to open others without saving?");
 }
 
+// As the file has it now, for the editor alone: whoever shows what was loaded before keeps that.
+template <class T> static CMwNodRef<T> LoadOwn(CSystemFid& file)
+{
+    const CMwNodRef<CMwNod> shown = file.Nod;
+    file.UnlinkNod();
+    const CMwNodRef<T> own = LoadNodRefFromFid<T>(file);
+    file.UnlinkNod();
+    if (shown) file.AttachNod(*shown);
+    return own;
+}
+
 // A file that is protected may be freed for it. In an archive, that is the file.
 CMwRoutineOf<bool> SAnimTasks::Save(FEditor editor, CMwNodRef<CSystemFid> file, CMwNodRef<CMwNod> nod)
 {
@@ -114,6 +125,7 @@ CMwRoutineOf<bool> SAnimTasks::Save(FEditor editor, CMwNodRef<CSystemFid> file, 
         }
     }
     const bool isSaved = CSystemArchiveNod::SaveNodToFid(*file, *nod);
+    if (isSaved) file->UnlinkNod(); // it may go on to change, and whoever opens the file wants what that has
     isSaved ? editor->Notice(u"Saved", Green) : editor->Notice(u"Could not save file.", Red);
     co_return isSaved;
 }
@@ -135,7 +147,7 @@ FEnd SAnimTasks::OpenAnimations(FEditor editor)
 {
     const auto file = co_await ChooseFile(editor, kMediaFolder, ClassIdOf<CPlugAnimFile>, u"Import anims...", u"Anim");
     if (!file) co_return EEditorStatus::Running;
-    const auto animations = LoadNodRefFromFid<CPlugAnimFile>(*file);
+    const auto animations = LoadOwn<CPlugAnimFile>(*file);
     if (!animations)
         editor->Notice(u"Could not load file.", Red);
     else if (!HaveSameJoints(*animations, editor->m_Character.Animations.Get()))
@@ -159,9 +171,7 @@ FEnd SAnimTasks::SaveAnimationsAs(FEditor editor)
     if (!file || !editor->AnimFile) co_return EEditorStatus::Running;
     if (!IsWriteProtected(*file) && !co_await MayOverwrite(dialogs, file, name)) co_return EEditorStatus::Running;
     if (editor->ClipEditor) editor->ClipEditor->MakeMissingTracks();
-    // A copy: these may go on to change, and whoever opens the file wants what it has.
-    const auto copy = CloneNodViaArchive(*editor->AnimFile);
-    if (!copy || !co_await Save(editor, file, copy.Get()) || editor->m_Item) co_return EEditorStatus::Running;
+    if (!co_await Save(editor, file, editor->AnimFile.Get()) || editor->m_Item) co_return EEditorStatus::Running;
     editor->m_ItemName = PathStripExtensions(name, ".Anim.Kvz");
     editor->NoteStored();
     co_return EEditorStatus::Running;
@@ -193,23 +203,22 @@ FEnd SAnimTasks::OpenItem(FEditor editor)
     const auto file =
         co_await ChooseFile(editor, kBlocksFolder, ClassIdOf<CGameCtnObjectInfo>, u"Import object...", u"Object");
     if (!file || !co_await MayOpenOthers(editor)) co_return EEditorStatus::Running;
-    if (editor->m_Item && editor->m_Item->Fid == file) file->UnlinkNod(); // it begins anew
-    if (const auto item = LoadNodRefFromFid<CGameCtnObjectInfo>(*file))
-        editor->ImportItem(item, PathStripAllExtensions(file->FileName));
+    if (const auto item = LoadOwn<CGameCtnObjectInfo>(*file)) editor->ImportItem(item, *file);
     co_return EEditorStatus::Running;
 }
 
 FEnd SAnimTasks::SaveItem(FEditor editor)
 {
     const CMwNodRef<CGameCtnObjectInfo> item = editor->m_Item;
-    if (!item || !item->Fid || !editor->AnimFile) co_return EEditorStatus::Running;
-    if (GetTimeOfFile(*item) != editor->m_ItemTime &&
-        !co_await MayOverwriteNewer(editor->App->BasicDialogs, item->Fid->FileName))
+    const CMwNodRef<CSystemFid> file = editor->m_ItemFile;
+    if (!item || !editor->AnimFile) co_return EEditorStatus::Running;
+    if (GetTimeOfFile(*file) != editor->m_ItemTime &&
+        !co_await MayOverwriteNewer(editor->App->BasicDialogs, file->FileName))
         co_return EEditorStatus::Running;
     if (editor->ClipEditor) editor->ClipEditor->MakeMissingTracks();
     SetAnimations(*item, *editor->AnimFile);
-    if (!co_await Save(editor, item->Fid, item.Get())) co_return EEditorStatus::Running;
-    editor->m_ItemTime = GetTimeOfFile(*item);
+    if (!co_await Save(editor, file, item.Get())) co_return EEditorStatus::Running;
+    editor->m_ItemTime = GetTimeOfFile(*file);
     editor->NoteStored();
     co_return EEditorStatus::Running;
 }
@@ -221,8 +230,9 @@ static CMwRoutineOf<bool> MayDelete(const CGameEditorAnim& editor, const char16_
 
 FEnd SAnimTasks::RemoveSpot(FEditor editor)
 {
-    const bool isLast = !editor->HasSpot() || editor->AnimFile->PhasedClips.size() == 1;
-    if (!isLast && co_await MayDelete(*editor, u"This will delete the spot and its animations. Are you sure?"))
+    const bool isOnly = editor->ListsPhases() && editor->AnimFile->PhasedClips.size() == 1;
+    if (editor->HasSpot() && !isOnly &&
+        co_await MayDelete(*editor, u"This will delete the spot and its animations. Are you sure?"))
         editor->RemoveSelectedSpot();
     co_return EEditorStatus::Running;
 }

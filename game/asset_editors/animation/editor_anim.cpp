@@ -134,7 +134,8 @@ void CGameEditorAnim::WearSkin(CSystemFid* skin)
     m_Character = std::move(character);
     m_RefBox = { { 0, 0.1f, 0 }, { 0.1f, 0.1f, 0.1f } };
     if (!m_HasOwnFile) {
-        AnimFile = m_Character.Animations;
+        // Players go on to move as they do.
+        AnimFile = m_Character.Animations ? CloneNodViaArchive(*m_Character.Animations) : nullptr;
         ClipIndex = AnimFile ? 0 : kNoAnimIndex;
         ConvertClip();
         NoteStored();
@@ -156,12 +157,33 @@ EMwParamResult CGameEditorAnim::ClipSelect(const CFastString& name)
     return kParamDone;
 }
 
+// That of a spot is one of its phases.
 void CGameEditorAnim::SelectClip(u32 clip)
 {
+    for (u32 spot = 0; clip != kNoAnimIndex && spot < AnimFile->PhasedClips.size(); ++spot)
+        for (u32 phase = 0; phase < GetPhaseCount(AnimFile->PhasedClips[spot]); ++phase)
+            if (AnimFile->FindPhasedClipPhase(spot, phase) == clip) {
+                if (spot != m_Spot) SelectSpot(spot);
+                return SelectPhase(phase);
+            }
+    if (HasSpot()) SelectSpot(kNoAnimIndex);
     ClipIndex = clip;
-    if (m_Screen && m_Screen->Clips) m_Screen->Clips->SelectCard(clip);
+    ShowSelectedClip();
     if (AnimFile != m_Start.AnimFile) ConvertClip();
 }
+
+// Files that were made elsewhere have others besides.
+bool CGameEditorAnim::ListsPhases() const
+{
+    return HasSpot() && AnimFile->Clips.size() <= AnimFile->PhasedClips.size() * SPlugAnimPhasedClip::kPhaseCount;
+}
+
+void CGameEditorAnim::ShowSelectedClip()
+{
+    if (m_Screen && m_Screen->Clips) m_Screen->Clips->SelectCard(ListsPhases() ? m_Phase : ClipIndex);
+}
+
+void CGameEditorAnim::SelectFirst() { AnimFile->PhasedClips.empty() ? SelectClip(0) : SelectSpot(0); }
 
 void CGameEditorAnim::OpenAnimations(const CMwNodRef<CPlugAnimFile>& file, CFastStringInt name)
 {
@@ -169,7 +191,7 @@ void CGameEditorAnim::OpenAnimations(const CMwNodRef<CPlugAnimFile>& file, CFast
     AnimFile = file;
     m_HasOwnFile = true;
     m_ItemName = std::move(name);
-    file->PhasedClips.empty() ? SelectClip(0) : SelectSpot(0);
+    SelectFirst();
     NoteStored();
 }
 
@@ -271,7 +293,7 @@ void CGameEditorAnim::DrawHelpers(const SEditorHelperDrawContext& context)
 void CGameEditorAnim::FillLists()
 {
     std::vector<CFastString> clips, spots, poses;
-    if (HasSpot()) {
+    if (ListsPhases()) {
         const SPlugAnimPhasedClip& spot = AnimFile->PhasedClips[m_Spot];
         for (u32 phase = 0; phase < GetPhaseCount(spot); ++phase) clips.push_back(spot.ClipNames[phase].GetText());
     } else if (AnimFile) {
@@ -281,7 +303,7 @@ void CGameEditorAnim::FillLists()
         for (const SPlugAnimPhasedClip& spot : AnimFile->PhasedClips) spots.push_back(spot.Name.GetText());
     for (size_t pose = 0; AnimFile && pose < AnimFile->SkelPoses.size(); ++pose)
         poses.push_back("Pose_" + Grouped(pose + 1));
-    const u32 clip = HasSpot() ? m_Phase : ClipIndex;
+    const u32 clip = ListsPhases() ? m_Phase : ClipIndex;
     FillNames(m_Screen->Clips.Get(), ClipList_Items, clips, clip, { *this, &CGameEditorAnim::OnClipRow });
     FillNames(m_Screen->Spots.Get(), SpotList_Items, spots, m_Spot, { *this, &CGameEditorAnim::SelectSpot });
     FillNames(m_Screen->Poses.Get(), m_PoseItems, poses, m_StoredPose, { *this, &CGameEditorAnim::OnPoseRow });

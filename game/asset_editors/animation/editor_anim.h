@@ -57,11 +57,12 @@ class CGameEditorAnim : public CGameCtnEditor {
     void SelectPhase(u32 phase);
     u32 GetSpot() const { return m_Spot; }
     bool HasSpot() const { return AnimFile && m_Spot < AnimFile->PhasedClips.size(); }
-    CPlugAnimFile* GetOwnFile() const { return m_HasOwnFile ? AnimFile.Get() : nullptr; } // null: it edits the game's
+    CPlugAnimFile* GetOwnFile() const { return m_HasOwnFile ? AnimFile.Get() : nullptr; } // null: the character's
+    CPlugMapObjectPhyModel* GetItemModel() const;
 
     void WearSkin(CSystemFid* skin); // null: as the character comes
     void OpenAnimations(const CMwNodRef<CPlugAnimFile>& file, CFastStringInt name);
-    void ImportItem(const CMwNodRef<CGameCtnObjectInfo>& item, CFastStringInt name);
+    void ImportItem(const CMwNodRef<CGameCtnObjectInfo>& item, CSystemFid& file); // which it is saved in
 
     CMwNodRef<CPlugAnimFile> AnimFile;
     CMwNodRef<CGameEditorAnimClip> ClipEditor; // null while there is no clip to edit
@@ -80,7 +81,10 @@ private:
     EMwParamResult ClipSelect(const CFastString& name);
 
     void FillLists();
-    void OnClipRow(u32 row) { HasSpot() ? SelectPhase(row) : SelectClip(row); }
+    bool ListsPhases() const; // of the spot, in place of all clips
+    void OnClipRow(u32 row) { ListsPhases() ? SelectPhase(row) : SelectClip(row); }
+    void ShowSelectedClip();
+    void SelectFirst();
 
     // The character and its clip.
     GmIso4 GetStartLocation() const;
@@ -101,7 +105,6 @@ private:
     void SwitchTriggers();
     void AddTrigger();
     void UpdateTriggers(const SEditorHelperDrawContext& context);
-    CPlugMapObjectPhyModel* GetItemModel() const;
     CMwId GetSpotName() const { return HasSpot() ? AnimFile->PhasedClips[m_Spot].Name : CMwId(); }
 
     // Poses that are kept: anim_poses.cpp
@@ -141,8 +144,9 @@ private:
     CFastBuffer<CMwNodRef<CControlListItem>> m_PoseItems;
 
     CMwNodRef<CGameCtnObjectInfo> m_Item;
+    CMwNodRef<CSystemFid> m_ItemFile;
     u64 m_StoredDigest = 0;
-    u64 m_ItemTime = 0;        // of its file, when it was last read or written
+    u64 m_ItemTime = 0;        // of that file, when it was last read or written
     CFastStringInt m_ItemName; // or that of the file
     std::unique_ptr<CShownItem> m_ShownItem;
     CMwNodRef<CGameEditorTrigger> m_Triggers; // while they are edited, in place of poses

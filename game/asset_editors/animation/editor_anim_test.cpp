@@ -25,6 +25,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 namespace {
 
 using Layer = SPlugAnimEditionClip::ELayer;
@@ -142,6 +144,10 @@ struct AnimEditor : testing::Test, SGameProgram {
     void ImportItem(const char16_t* name)
     {
         SaveItem(name);
+        OpenItem(name);
+    }
+    void OpenItem(const char16_t* name)
+    {
         Do("ObjectInfoOpen");
         Answer("ButtonSave", (CFastStringInt(name) + u".ObjectInfo.Kvz").c_str());
         Frame();
@@ -276,12 +282,11 @@ TEST_F(AnimEditor, ItemsAreSavedWithTheirSpots)
     Open();
     ImportItem(u"Bench");
     CSystemFid& fid = *UserFolders().FindFid(kBlocksFolder, u"Bench.ObjectInfo.Kvz");
-    const CMwNodRef<CGameCtnObjectInfo> item = static_cast<CGameCtnObjectInfo*>(fid.Nod);
     Editor->ClipEditor->KeySet();
     Do("PoseListCopy");
     Do("SpotAdd");
     ASSERT_EQ(Editor->AnimFile->PhasedClips.size(), 2u);
-    auto& triggers = GetAnimatedModel(item.Get())->AnimPlacements;
+    auto& triggers = Editor->GetItemModel()->AnimPlacements;
     ASSERT_EQ(triggers.size(), 2u);
     triggers.insert(triggers.begin(), MakeTrigger(CMwId("Gone")));
     Do("ObjectInfoSaveAs");
@@ -321,6 +326,29 @@ TEST_F(AnimEditor, ItemsAreSavedWithTheirSpots)
     EXPECT_NE(GetDisk().Read("user/Blocks/Bench.ObjectInfo.Kvz"), bytes);
 }
 
+// A map has shown it meanwhile, so that the game holds it.
+TEST_F(AnimEditor, WhatWasNotSavedIsSeenByNobody)
+{
+    StartMap();
+    CSystemFid& file = SaveItem(u"Bench");
+    const auto shown = LoadNodRefFromFid<CGameCtnObjectInfo>(file);
+    for (u32 visit = 0; visit < 2; ++visit) {
+        Open();
+        OpenItem(u"Bench");
+        EXPECT_EQ(Editor->AnimFile->PhasedClips.size(), 1u);
+        EXPECT_EQ(Editor->ClipEditor->GetClip()->GetKeyTimes(Layer::JointLayer).size(), 0u);
+        Editor->ClipEditor->KeySet();
+        Do("SpotAdd");
+        EXPECT_EQ(LoadNodRefFromFid<CGameCtnObjectInfo>(file), shown);
+        EXPECT_FALSE(GetAnimatedModel(shown.Get()));
+    }
+    Do("ObjectInfoSaveAs");
+    const auto saved = LoadNodRefFromFid<CGameCtnObjectInfo>(file);
+    ASSERT_TRUE(GetAnimatedModel(saved.Get()));
+    Do("SpotAdd");
+    EXPECT_EQ(GetAnimatedModel(saved.Get())->AnimFile->PhasedClips.size(), 2u);
+}
+
 TEST_F(AnimEditor, AnItemThatWasImportedAnewIsNotLost)
 {
     StartMap();
@@ -344,13 +372,11 @@ TEST_F(AnimEditor, AnAddedTriggerCanBeTakenBack)
     StartMap();
     Open();
     ImportItem(u"Bench");
-    auto* const item =
-        static_cast<CGameCtnObjectInfo*>(UserFolders().FindFid(kBlocksFolder, u"Bench.ObjectInfo.Kvz")->Nod);
-    const auto& triggers = GetAnimatedModel(item)->AnimPlacements;
+    auto& triggers = Editor->GetItemModel()->AnimPlacements;
     Do("TriggerAdd");
     EXPECT_EQ(triggers.size(), 1u) << "there is one already";
     Do("SwitchToTrigger");
-    GetAnimatedModel(item)->AnimPlacements[0].Position.x = 5;
+    triggers[0].Position.x = 5;
     Do("SwitchToTrigger");
     Do("TriggerAdd");
     EXPECT_EQ(triggers.size(), 2u);
@@ -375,7 +401,7 @@ TEST_F(AnimEditor, ItemsInAnArchiveAreAskedForByItsName)
         LoadNodRefFromFid<CGameCtnObjectInfo>(*zip->GetRootFolder()->GetFidByPath(u"Chair.ObjectInfo.Kvz"));
     ASSERT_TRUE(item);
     Open();
-    Editor->ImportItem(item, u"Chair");
+    Editor->ImportItem(item, *item->Fid);
     Frame();
     Do("ObjectInfoSaveAs");
     EXPECT_TRUE(GetQuestion().ends_with(u"All.zip")) << ToUtf8(GetQuestion());
@@ -464,6 +490,49 @@ TEST_F(AnimEditor, SavedAnimationsAreOpenedAgain)
     Frame();
     EXPECT_EQ(Editor->AnimFile->PhasedClips.size(), 1u);
     EXPECT_EQ(countKeys(), countOfBench);
+}
+
+TEST_F(AnimEditor, ClipsOfAFileStayWithinReach)
+{
+    StartMap();
+    Open();
+    Editor->ClipEditor->KeySet();
+    const std::vector<float> keys = Editor->ClipEditor->GetClip()->GetKeyTimes(Layer::JointLayer);
+    Do("AnimSaveAs");
+    Answer("ButtonSave", u"Sit");
+    for (u32 i = 0; i < 2; ++i) { // one file after the other
+        Do("AnimOpen");
+        Answer("ButtonSave", u"Sit.Anim.Kvz");
+        if (i == 1) Answer("ButtonYes"); // the changes go
+        Frame();
+        Do("SpotAdd");
+        EXPECT_EQ(Editor->ClipIndex, 1u);
+        EXPECT_EQ(Editor->ClipList_Items.size(), 4u);
+        for (u32 step = 0; step < 3; ++step) Do("ClipNext");
+        EXPECT_FALSE(Editor->HasSpot());
+        EXPECT_EQ(Editor->ClipEditor->GetClip()->GetKeyTimes(Layer::JointLayer), keys);
+        Editor->ClipEditor->KeysRemoveAll();
+    }
+    Do("ClipNext");
+    ASSERT_TRUE(Editor->HasSpot());
+    Do("SpotRemove");
+    Answer("ButtonYes");
+    EXPECT_FALSE(Editor->HasSpot()) << "there is another clip to edit";
+    EXPECT_EQ(Editor->ClipIndex, 0u);
+    EXPECT_EQ(Editor->AnimFile->Clips.size(), 1u);
+}
+
+TEST_F(AnimEditor, EachSpotOfAMapHasClipsOfItsOwn)
+{
+    StartMap();
+    const CMwNodRef<CPlugAnimFile> file = new CPlugAnimFile;
+    file->AddSkel(CMwId("Skel"));
+    file->AddPhasedClip("Lean");
+    Open({ .AnimFile = file, .Spot = 0 });
+    for (u32 i = 0; i < 2; ++i) Do("SpotAdd");
+    std::set<CFastString> names;
+    for (const SPlugAnimClip& clip : file->Clips) names.insert(clip.Name.GetText());
+    EXPECT_EQ(names.size(), 9u);
 }
 
 // Whatever is opened takes the place of what is edited.

@@ -130,7 +130,7 @@ void CGameEditorModel::UpdatePivot()
     m_ObjectPivot = (min + max) * 0.5f;
 }
 
-void CGameEditorModel::SaveToSolid() { m_Solid->SetTree(Crystal->BuildTree(true).Get()); }
+void CGameEditorModel::SaveToSolid() { m_Solid->SetTree(Crystal->BuildTreeInPlaceOf(m_Solid->GetTree()).Get()); }
 
 void CGameEditorModel::UpdateEditedCrystal()
 {

@@ -2,6 +2,8 @@
 #include "core/gm/gm_random.h"
 #include "game/asset_editors/modeller/mesh_errors.h"
 #include "game/asset_editors/modeller/tool_steps.h"
+#include "plug/geometry/tree_light.h"
+#include "plug/geometry/visuals/visual.h"
 #include "plug/physics/gm_surf_mesh.h"
 #include "plug/physics/surface.h"
 #include "plug/shading/material.h"
@@ -533,4 +535,45 @@ TEST(Modeller, AnEditedSolidShowsAndCollidesAsItsMesh)
     EXPECT_EQ(surfaceCount, 1u);
     EXPECT_EQ(shown.size(), 2u);
     for (const auto& material : materials) EXPECT_EQ(std::ranges::count(shown, material.Get()), 1);
+}
+
+// What the modeller does not edit.
+TEST(Modeller, LampsAndUnseenWallsOfASolidStay)
+{
+    CPlugCrystal cube;
+    cube.SetCrystal(std::make_unique<CCrystal>());
+    BuildCube(*cube.GetCrystal());
+    const CMwNodRef<CPlugTree> house = cube.BuildTree(true), wall = new CPlugTree;
+    const CMwNodRef<CPlugTreeLight> lamp = new CPlugTreeLight;
+    GmIso4 location;
+    location.Transl.x = 5;
+    house->Name = CMwId("House");
+    house->SetLocation(location);
+    lamp->Name = CMwId("Lamp");
+    wall->Surface = new CPlugSurface;
+    wall->Flags.IsCollidable = true;
+    house->AddChild(lamp.Get());
+    house->AddChild(wall.Get());
+    const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
+    solid->SetTree(house.Get());
+
+    size_t treeCount = 0;
+    for (u32 visit = 0; visit < 3; ++visit) {
+        SModellerStage stage({}, solid.Get());
+        EXPECT_EQ(CountElements(stage.Mesh()), (CElementCounts{ 8, 18, 12 }));
+        for (u32 i = 0; i < 2; ++i) stage.Model->SaveToSolid();
+        u32 triangleCount = 0, surfaceCount = 0;
+        const std::vector<CPlugTree*> trees = solid->GetTree()->GetHierarchy();
+        for (const CPlugTree* tree : trees) {
+            triangleCount += tree->Visual ? tree->Visual->GetIndexCount() / 3 : 0;
+            surfaceCount += bool(tree->Surface);
+        }
+        EXPECT_EQ(triangleCount, 12u);
+        EXPECT_EQ(surfaceCount, 2u) << "the wall's, and that of the mesh";
+        if (visit > 0) EXPECT_EQ(trees.size(), treeCount);
+        treeCount = trees.size();
+        ASSERT_TRUE(solid->FindTreeById(CMwId("House")));
+        ASSERT_EQ(solid->FindTreeById(CMwId("Lamp")), lamp.Get());
+        EXPECT_EQ(lamp->GetLocationToAncestor().Transl.x, 5);
+    }
 }

@@ -3,7 +3,9 @@
 #include "plug/shading/bitmap_apply.h"
 #include "plug/shading/material.h"
 #include "plug/shading/shader_apply.h"
+#include "system/archive_nod.h"
 #include "tests/fixtures.h"
+#include "tests/installation.h"
 #include "tests/members.h"
 #include "tests/modeller.h"
 #include "tests/nearly.h"
@@ -134,4 +136,31 @@ TEST_F(TexCoords, TheViewNeverShrinksToNothing)
     Stage.Press("_MouseButLeft", false);
     editor.Update();
     EXPECT_FALSE(editor.IsBusy());
+}
+
+// Also to those that nothing has used yet.
+TEST(ModellerMaterials, AllOfAFolderAreTried)
+{
+    CInstallation files;
+    for (const char16_t* name : { u"A", u"B", u"C" }) {
+        const CFastStringInt path = CFastStringInt(u"Walls\\") + name + u".Material.Kvz";
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(path, *NewTexturedMaterial(4, 4), files->GetDataFolder()));
+    }
+    files.Disk.Write("app/GameData/Walls/Aa.txt", "no material");
+    files.Restart();
+    const auto material =
+        LoadNodRefFromFid<CPlugMaterial>(*files->GetDataFolder()->GetFidByPath(u"Walls\\A.Material.Kvz"));
+    SModellerStage stage;
+    BuildCube(stage.Mesh());
+    SCrystalFace& face = *stage.Mesh().Faces.GetById(0);
+    CPlugCrystal::SetFaceMaterial(face, material.Get());
+    stage.Run({ "ComponentModeFace" });
+    stage.Select(stage.Mesh().Faces, { 0 });
+    stage.Run({ "EditTexCoords_Start" });
+    std::u16string seen;
+    for (u32 i = 0; i < 3; ++i) {
+        stage.Run({ "EditTexCoords_HackNextMaterial" });
+        seen += face.Material->Fid->FileName[0];
+    }
+    EXPECT_EQ(seen, u"BCA");
 }

@@ -166,8 +166,7 @@ float CGameEditorModel::GetSmoothFactor() const
 
 void CGameEditorModel::SetSmoothFactor(float factor)
 {
-    if (GetMesh().SmoothFactors.empty()) return;
-    GetMesh().SmoothFactors[0] = factor;
+    std::ranges::fill(GetMesh().SmoothFactors, factor); // a block has a group for each side
     GetMesh().MarkDirty();
 }
 

@@ -1,3 +1,4 @@
+#include "core/class_registry.h"
 #include "game/asset_editors/modeller/display.h"
 #include "game/asset_editors/modeller/editor_model.h"
 #include "game/asset_editors/modeller/editor_tex_coords.h"
@@ -92,17 +93,25 @@ void CGameEditorModel::RotateUvs(s32 places)
     ShowTexCoords();
 }
 
+static bool IsMaterial(CSystemFid& file)
+{
+    const u32 classId = file.GetContentClassId();
+    return classId != 0xFFFFFFFF && IsClassIdKindOf(classId, ClassIdOf<CPlugMaterial>);
+}
+
 // To the next material of the same folder.
 void CGameEditorModel::StepMaterial(s32 way)
 {
     const auto faces = GetSelectedFaces();
     CSystemFid* const fid = faces.empty() || !faces[0]->Material ? nullptr : faces[0]->Material->Fid;
     if (!fid || !fid->Folder) return;
+    fid->Folder->Browse(false); // it may know only those that somebody has used
     const auto& files = fid->Folder->Leaves;
     const size_t count = files.size();
     const size_t start = size_t(std::ranges::find(files, fid, &CMwNodRef<CSystemFid>::Get) - files.begin());
     for (size_t i = 1; i < count; ++i) {
         const CMwNodRef<CSystemFid> file = files[(start + (way > 0 ? i : count - i)) % count];
+        if (!IsMaterial(*file)) continue;
         const auto material = LoadNodRefFromFid<CPlugMaterial>(*file);
         if (!material) continue;
         for (SCrystalFace* face : faces) CPlugCrystal::SetFaceMaterial(*face, material.Get());

@@ -1,7 +1,6 @@
 // A pack is written, registered with the master server, and installed. What was there before stays until then.
 #include "core/text/format.h"
 #include "game/application/content/skins.h"
-#include "game/application/files.h"
 #include "game/application/maps/load.h"
 #include "game/application/maps/translated.h"
 #include "game/asset_editors/packs/editor_packs.h"
@@ -57,7 +56,7 @@ public:
         m_Shown.emplace(m_Dialogs, m_Dialogs.DoWaitMessage({ Translated(message), true, Translated(u"Cancel") }));
         m_Shown->SetProgress(progress);
     }
-    bool IsCancelled() const { return m_Shown && m_Shown->GetAnswer() == EDialogAnswer::Yes; }
+    bool IsCancelled() const { return m_Shown && m_Shown->IsCancelled(); }
 
 private:
     CGameDialogs& m_Dialogs;
@@ -214,7 +213,7 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
         co_return;
     }
     const SPlace place = FindPlace();
-    if (!IsFormerVersion(*place.File) && !co_await MayOverwrite(m_Dialogs, place.File, place.File->FileName)) co_return;
+    if (!co_await MayReplace(place.File)) co_return;
     std::optional<CCreationDialog> dialog(std::in_place, *m_Dialogs);
     dialog->Say(u"Please wait, creating pack...", 0.1f);
     co_await NextFrame();
@@ -241,6 +240,7 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
         // Who makes a title does not see the list of what it needs.
         if (Contents_IncludedContents.starts_with(kIncomplete)) message += u'\n' + CFastStringInt(kIncomplete);
         StartNewPack();
+        if (co_await AskForExistingPacks()) ShowExistingPacks();
         co_await ShowMessage(m_Dialogs, message);
     } else if (!isCancelled)
         co_await ShowMessage(m_Dialogs, fault.empty()

@@ -3,12 +3,14 @@
 #include "game/application/maps/translated.h"
 #include "game/asset_editors/packs/editor_packs.h"
 #include "game/asset_editors/packs/pack_dependencies.h"
+#include "game/asset_editors/packs/pack_files.h"
 #include "game/menus/dialog_answers.h"
 #include "game/user_folders.h"
 #include "platform/text.h"
 #include "plug/container/file_zip.h"
 #include "system/engine.h"
-#include "system/paths.h"
+
+#include <algorithm>
 
 void CGameEditorPacks::PackInfo_EditContents()
 {
@@ -47,16 +49,24 @@ CMwRoutine CGameEditorPacks::AddFile()
     if (!file) co_return;
     if (EqualsNoCase(file->FileName, u"DrovaSphereTitle.xml"))
         LoadTitleDescription(*file);
-    else
+    else {
+        // What was published alone, beside its pack, gives way to what its author adds there.
+        const auto& files = m_Contents.Extra.Get();
+        const bool isReplaced = m_FormerPack && files == m_Stored.Files.Get() && files.size() == 1 &&
+                                files[0].File->Folder == m_FormerPack->Folder && file->Folder == m_FormerPack->Folder;
+        if (isReplaced) m_Contents.Extra.Clear();
         m_Contents.Extra.Add(file, false, true);
-    if (m_Contents.Desc.Name.empty()) m_Contents.Desc.Name = PathStripAllExtensions(file->FileName);
+    }
+    if (m_Contents.Desc.Name.empty()) m_Contents.Desc.Name = GetOwnName(*file);
     co_await ListContents();
 }
 
 CMwRoutine CGameEditorPacks::ListContents()
 {
-    m_Contents.Extra.DropMissing();
+    LookAtDiskFirst();
+    std::vector<CFastStringInt> missing = m_Contents.Extra.DropMissing();
     GatherTitleContents();
+    std::ranges::copy(m_Contents.Missing, std::back_inserter(missing));
     const CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
     std::vector<CMwNodRef<CSystemFid>> files;
     CFastStringInt hidden, refused;
@@ -83,12 +93,14 @@ CMwRoutine CGameEditorPacks::ListContents()
     if (!text.empty()) text += u'\n';
     text += hidden;
     if (!refused.empty()) text += Translated(u"Private files, which are left out:\n") + refused;
+    if (!missing.empty()) text += Translated(u"Missing files:\n");
+    for (const CFastStringInt& path : missing) text += u"$<" + path + u"$>\n";
 
     m_Needed.Clear();
     Contents_IncludedContents.clear();
     SPackDependencies needed = co_await ComputeDependencies(m_App.Get(), std::move(files), m_FormerPack);
     m_IncludedPacks = std::move(needed.Packs);
-    if (!needed.AreAllThere) Contents_IncludedContents = CFastStringInt(kIncomplete) + u"\n\n";
+    if (!needed.AreAllThere || !missing.empty()) Contents_IncludedContents = CFastStringInt(kIncomplete) + u"\n\n";
     CFastStringInt names;
     for (const auto& file : needed.Files)
         if (m_Needed.Add(file.Get(), false, false)) names += file->FileName + u'\n';

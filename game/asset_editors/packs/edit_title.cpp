@@ -9,6 +9,7 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
 #include "game/user_folders.h"
+#include "plug/font/text_state.h"
 #include "plug/geometry/solid.h"
 #include "scene/objects/mobil.h"
 #include "scene/scene3d.h"
@@ -38,12 +39,13 @@ void CGameEditorPacks::LoadTitleDescription(CSystemFid& file)
     if (desc.Url.empty()) desc.Url = former.Desc.Url;
     for (const CPackContents::SEntry& entry : former.Extra.Get())
         m_Contents.Extra.Add(entry.File.Get(), entry.IsPublic, entry.IsVisible);
+    std::ranges::copy(former.Missing, std::back_inserter(m_Contents.Missing));
     ShowBaseTitle();
 }
 
 constexpr const char16_t* kTitleFile = u"\\DrovaSphereTitle.xml"; // in the folder that has its id
 
-static CSystemFid* GetTitleFile(CMwId id)
+CSystemFid* CGameEditorPacks::GetTitleFile(CMwId id)
 {
     const CFastStringInt folder = PathSanitize(FromUtf8(id.GetText()), 0);
     CSystemFids* const packs = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kPacksFolder);
@@ -56,12 +58,6 @@ void CGameEditorPacks::SetTitleById(CMwId id)
     if (!file) return;
     LoadTitleDescription(*file);
     m_Contents.Desc.Id = id;
-}
-
-bool CGameEditorPacks::IsTitleHere(CMwId id)
-{
-    const CSystemFid* const file = GetTitleFile(id);
-    return !file || file->Exists();
 }
 
 // Its author also writes the file by hand: some of it can be set nowhere else. What is as before here is taken from
@@ -86,10 +82,15 @@ void CGameEditorPacks::TakeChangesOfFile()
     if (!ReadTitleDescXml(*m_TitleFile, &inFile, &error, &items)) return;
     TakeChanges(&m_Contents.Desc, m_Stored.Desc, inFile);
     const CPackContents here = std::exchange(m_Contents.Extra, {});
+    m_Contents.Missing.clear();
     for (const STitlePackItem& item : items.Files) {
         CSystemFid* const file = CSystemEngine::s_Instance->GetUserFolder()->GetFidByPath(item.Path);
         const bool isRemovedHere = file && m_Stored.Files.Holds(*file) && !here.Holds(*file);
-        if (!isRemovedHere) m_Contents.Extra.Add(file, item.IsPublic, !item.IsInternal);
+        if (isRemovedHere) continue;
+        if (file && file->Exists())
+            m_Contents.Extra.Add(file, item.IsPublic, !item.IsInternal);
+        else
+            m_Contents.Missing.push_back(item.Path);
     }
     for (const CPackContents::SEntry& entry : here.Get())
         if (!m_Stored.Files.Holds(*entry.File)) m_Contents.Extra.Add(entry.File.Get(), entry.IsPublic, entry.IsVisible);
@@ -115,15 +116,54 @@ void CGameEditorPacks::GatherTitleContents()
     if (UpdateTitleDescription()) LoadTitleDescription(*CMwNodRef<CSystemFid>(m_TitleFile));
 }
 
+constexpr size_t kLongestTitleName = 40; // that the dialog takes
+
+// It tells titles apart, everywhere: so it has only letters that all computers have, whatever the player writes in. The
+// others stand there as in logins.
+static CFastString MakeTitleName(std::u16string_view text)
+{
+    CFastString name;
+    for (const char c : ToUtf8(PathSanitize(text, 0)))
+        name += u8(c) > 127 ? Format("%02x", u32(u8(c))) : CFastString(1, c == '@' ? '_' : c);
+    return name.substr(0, kLongestTitleName);
+}
+
+// With each login that the player has had.
+static std::vector<CFastString> ListTitleIds(const CGameCtnApp& app, const CFastString& name)
+{
+    std::vector<CFastString> ids = { name + '@' + GetAuthorIdentity(app).Login };
+    if (CGamePlayerProfile* const profile = app.Game.Profile.Get())
+        for (const CFastString& login : profile->EnsureAccountSettings().GetOwnLogins())
+            ids.push_back(name + '@' + login);
+    return ids;
+}
+
+static bool IsTitleBegun(const CFastString& id)
+{
+    const CSystemFid* const file = UserFolders().FindFid(kPacksFolder, PathSanitize(FromUtf8(id), 0) + kTitleFile);
+    return file && file->Exists();
+}
+
+// Neither begun here nor published from another computer.
+bool CGameEditorPacks::IsTitleNameFree(const CFastString& name) const
+{
+    return std::ranges::none_of(ListTitleIds(*m_App, name), [&](const CFastString& id) {
+        return IsTitleBegun(id) || std::ranges::find(m_Existing, id, &SExistingPack::TitleId) != m_Existing.end();
+    });
+}
+
 void CGameEditorPacks::PackInfo_EditTitle()
 {
     if (!GetIsTitlePack()) {
-        CFastStringInt name = m_Contents.Desc.Name;
-        std::ranges::replace_if(
-            name, [](char16_t c) { return c > 127; }, u'_');
+        const CFastString wanted = MakeTitleName(StripStyleCodes(m_Contents.Desc.Name));
+        CFastString name = wanted;
+        for (u32 number = 2; !IsTitleNameFree(name); ++number) {
+            const CFastString end = std::to_string(number);
+            name = wanted.substr(0, kLongestTitleName - end.size()) + end;
+        }
         m_Question.emplace(*m_Dialogs,
                            m_Dialogs->DoAskString({ .Message = Translated(u"Enter the title id"),
-                                                    .Text = name,
+                                                    .Text = Widen(name),
                                                     .OnOk = { *this, &CGameEditorPacks::PackInfo_EditTitle_OnOk } }));
         return;
     }
@@ -134,26 +174,15 @@ void CGameEditorPacks::PackInfo_EditTitle()
 // What he has begun under a former login goes on.
 static CMwId ChooseTitleId(const CGameCtnApp& app, const CFastString& name)
 {
-    const CFastString present = name + '@' + GetAuthorIdentity(app).Login;
-    std::vector<CFastString> ids = { present };
-    if (CGamePlayerProfile* const profile = app.Game.Profile.Get())
-        for (const CFastString& login : profile->EnsureAccountSettings().GetOwnLogins())
-            ids.push_back(name + '@' + login);
-    const auto isThere = [](const CFastString& id) {
-        const CSystemFid* const file = UserFolders().FindFid(kPacksFolder, PathSanitize(FromUtf8(id), 0) + kTitleFile);
-        return file && file->Exists();
-    };
-    const auto found = std::ranges::find_if(ids, isThere);
-    return CMwId(found == ids.end() ? present : *found);
+    const std::vector<CFastString> ids = ListTitleIds(app, name);
+    const auto begun = std::ranges::find_if(ids, IsTitleBegun);
+    return CMwId(begun == ids.end() ? ids[0] : *begun);
 }
 
 void CGameEditorPacks::PackInfo_EditTitle_OnOk()
 {
     if (m_Dialogs->String.size() < 2) return;
-    CFastStringInt name = PathSanitize(m_Dialogs->String, 0);
-    std::ranges::replace_if(
-        name, [](char16_t c) { return c > 127 || c == u'@'; }, u'_');
-    SetTitleById(ChooseTitleId(*m_App, ToUtf8(name)));
+    SetTitleById(ChooseTitleId(*m_App, MakeTitleName(m_Dialogs->String)));
     PackInfo_EditTitle();
 }
 

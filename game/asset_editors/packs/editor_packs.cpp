@@ -170,6 +170,25 @@ void CGameEditorPacks::ShowCard()
     BindControlCommandAndState(FindControl("CardOk"), MwBind<&Self::Do<EAction::Create>>(*this), {});
     BindControlCommandAndState(FindControl("CardCreateNew"), MwBind<&Self::Do<EAction::CreateNew>>(*this), {});
     StartNewPack();
+    ShowExistingPacks();
+}
+
+CMwRoutineOf<bool> CGameEditorPacks::AskForExistingPacks()
+{
+    std::optional<CShownDialog> wait(std::in_place, *m_Dialogs,
+                                     m_Dialogs->DoWaitMessage({ .Message = Translated(u"Please wait...") }));
+    const auto packs = GetCreditedPackages();
+    const SGameMasterEnd end = co_await AskMasterServer(packs);
+    wait.reset();
+    if (end)
+        m_Existing = packs->Answer;
+    else
+        co_await ShowMessage(m_Dialogs, end.Text);
+    co_return bool(end);
+}
+
+void CGameEditorPacks::ShowExistingPacks()
+{
     auto* const grid = FindNamed<CGameControlGridCard>(m_Card.Get(), kGrid);
     if (!grid) return;
     std::vector<CMwNodRef<CControlListItem>> items;
@@ -180,6 +199,7 @@ void CGameEditorPacks::ShowCard()
         item.Str1 = pack.Id;
         item.Nat1 = u32(items.size() - 1);
     }
+    grid->PopNodsToDisplay(CGameControlGrid::kUnknown, false);
     grid->SetSelectCallback({ *this, &CGameEditorPacks::Do<EAction::EditExisting> });
     grid->AddNodsToDisplay(items, true);
 }
@@ -228,16 +248,7 @@ void CGameEditorPacks::ResetPackInfo()
 
 CMwRoutineOf<CGameEditorPacks::FTitle> CGameEditorPacks::MenuCreatePack(CMwNodRef<CControlContainer> card)
 {
-    std::optional<CShownDialog> wait(std::in_place, *m_Dialogs,
-                                     m_Dialogs->DoWaitMessage({ .Message = Translated(u"Please wait...") }));
-    const auto packs = GetCreditedPackages();
-    const SGameMasterEnd end = co_await AskMasterServer(packs);
-    wait.reset();
-    if (!end) {
-        co_await ShowMessage(m_Dialogs, end.Text);
-        co_return nullptr;
-    }
-    m_Existing = packs->Answer;
+    if (!co_await AskForExistingPacks()) co_return nullptr;
     m_Card = card.Get();
     ShowCard();
     for (;; co_await NextFrame()) {

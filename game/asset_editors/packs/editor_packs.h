@@ -30,13 +30,16 @@ private:
     void ShowFrames(std::initializer_list<std::string_view> shown);
     void StartNewPack();
     void ResetPackInfo();
+    CMwRoutineOf<bool> AskForExistingPacks(); // false: the player was told why there is no answer
+    void ShowExistingPacks();
     CMwRoutineOf<bool> MayLeavePack(); // before another card is shown
 
     // The title: edit_title.cpp
     bool GetIsTitlePack() const { return m_TitleFile && m_Contents.Desc.Id.IsAssigned(); }
     void LoadTitleDescription(CSystemFid& file);
     void SetTitleById(CMwId id);
-    static bool IsTitleHere(CMwId id);
+    static CSystemFid* GetTitleFile(CMwId id); // null for a name that no folder can have
+    bool IsTitleNameFree(const CFastString& name) const;
     void TakeChangesOfFile();
     bool UpdateTitleDescription();
     void GatherTitleContents();
@@ -65,7 +68,9 @@ private:
 
     // One that he has published: existing_pack.cpp
     CMwRoutine EditExistingPack(SExistingPack pack);
-    CMwNodRef<CSystemFid> FindPackFile(const CFastStringInt& packName) const;
+    CMwNodRef<CSystemFid> FindPackFile(const SExistingPack& published) const;
+    void LookAtDiskFirst();
+    CMwRoutineOf<bool> MayReplace(CMwNodRef<CSystemFid> file);
 
     // The pack: create_pack.cpp
     struct SPlace;
@@ -86,7 +91,7 @@ private:
     std::optional<CShownDialog> m_Question; // of a button: it goes with the editor
 
     CFastString ExistingPackId;         // that the new one takes the place of
-    CMwNodRef<CSystemFid> m_FormerPack; // its file; null for titles, and where it is not here
+    CMwNodRef<CSystemFid> m_FormerPack; // its file; null where it is not here
     CFastStringInt Contents_Contents, Contents_IncludedContents, Title_BaseTitle;
     static constexpr std::u16string_view kIncomplete = u"$i$C40(Warning: Could not obtain all dependencies.)$z";
     GmColor TitleMenu_Color;

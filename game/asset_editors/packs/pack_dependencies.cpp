@@ -6,6 +6,7 @@
 #include "game/application/content/map_items.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/load.h"
+#include "game/drovalink/script_handler.h"
 #include "game/map/document/challenge.h"
 #include "game/map/object_files.h"
 #include "game/replays/replay_record.h"
@@ -64,7 +65,8 @@ void CNeedsOfText::AddScript(const CFastString& text)
     AddAddresses(text);
     const CScriptEngine* const engine = CScriptEngine::Get();
     if (!engine) return;
-    SScriptCompilationParams params;
+    // Pages have names of their own for classes; with these all scripts can be read.
+    SScriptCompilationParams params = CGameDrovalinkScriptHandler().GetCompileSettings();
     params.FindText = [=, this](const CFastStringInt& name, SScriptSource* source) {
         const bool isFound = FindScriptText(name, source);
         if (!isFound && !engine->GetLibrary(ToUtf8(name))) *m_AreAllThere = false;

@@ -5,6 +5,9 @@
 #include <functional>
 #include <unordered_set>
 
+// Of what is in it: "GT-1.2" of "GT-1.2.zip", "GT-1.2.Map.Kvz" and "GT-1.2.Skin.Pack.Kvz".
+CFastStringInt GetOwnName(const CSystemFid& file);
+
 // Exists as long as this does, in the user's folder for such files.
 class CPassingFile {
 public:

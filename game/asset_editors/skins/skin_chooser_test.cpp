@@ -138,6 +138,22 @@ TEST_F(SkinChoosers, ShowAVehicleAsItsKeysSay)
     EXPECT_NE(Chooser->Preview.GetText().find(u"cPrim="), CFastStringInt::npos);
 }
 
+TEST_F(SkinChoosers, ACharacterMovesWhileItTurns)
+{
+    Cars.AddCharacter(*Game, "Pilot");
+    Open({ "Pilot" });
+    ASSERT_TRUE(Chooser->Preview.Settings.Turntable);
+    const SCharVisInstance& shown = *Chooser->Preview.GetCharacter()->GetCharVis();
+    float latest = 0;
+    for (u32 i = 0; i < 10; ++i) {
+        Chooser->Update(Time += 10);
+        ASSERT_TRUE(shown.GetAnimLink());
+        latest = std::max(latest, shown.GetAnimLink()->Layers[0].Node.Player.Time);
+    }
+    EXPECT_GT(latest, 0.05f);
+    EXPECT_GT(shown.State.Yaw, 0);
+}
+
 TEST_F(SkinChoosers, HurtACharacter)
 {
     Cars.AddCharacter(*Game, "Pilot");

@@ -150,7 +150,10 @@ void CSkinPreview::Pose(u32 timeMs, float period)
     Settings.ExhaustFlame = false;
     CSceneToyCharacter* const character = GetCharacter();
     if (!character || !character->GetCharVis()) return;
-    character->SetLocation(place);
+    SSceneCharVisState& state =
+        character->GetCharVis()->State; // as a player who turns: a new place would start all anew
+    state.Pos = place.Transl;
+    state.Yaw = std::atan2(place.GetAxisZ().x, place.GetAxisZ().z);
     if (Settings.Lod > GetLodCount()) Settings.Lod = 0; // the one before had more forms
     Settings.PoseCharacter(*character->GetCharVis());
 }

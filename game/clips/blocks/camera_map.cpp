@@ -23,7 +23,8 @@ MW_CLASS_TABLE(CGameCtnMediaBlockFxCameraMap) = {
         {0x000, kSaved, STORES(it.StartTime, it.EndTime)},
         {0x001, kSaved, RUNS(
             DoFields(archive, it.Camera);
-            CSystemPackManager::ArchivePackDescRef(archive, &it.ImageFile, false))},
+            CSystemPackManager::ArchivePackDescRef(archive, &it.ImageFile, false);
+            if (!archive.IsWriting) it.ReadName())},
     },
 };
 // clang-format on
@@ -33,6 +34,29 @@ CSystemFid* CGameCtnMediaBlockFxCameraMap::FindFile() const
     CFastStringInt path = u"CameraMaps\\" + FileName;
     PathEnsureExtension(path, ".png");
     return LeadsDown(path) ? UserFolders().FindFid(kImagesFolder, path, true) : nullptr;
+}
+
+CSystemFid* CGameCtnMediaBlockFxCameraMap::FindOwnFile()
+{
+    const CSystemFid* const former = ImageFile ? ImageFile->GetFid() : nullptr;
+    CSystemFid* file = FindFile();
+    CFastStringInt name = PathStripExtensions(FileName, ".png");
+    name.erase(name.find_last_not_of(u"0123456789") + 1);
+    for (u32 i = 1; file && file != former && file->Exists(); ++i) {
+        FileName = name + Widen(std::to_string(i));
+        file = FindFile();
+    }
+    return file;
+}
+
+// Files name the picture alone.
+void CGameCtnMediaBlockFxCameraMap::ReadName()
+{
+    constexpr std::u16string_view kFolder = u"\\CameraMaps\\";
+    const size_t start = ImageFile ? ImageFile->Name.find(kFolder) : CFastStringInt::npos;
+    if (start == CFastStringInt::npos) return;
+    FileName = ImageFile->Name.substr(start + kFolder.size());
+    PathRemoveLastExtension(FileName);
 }
 
 void CGameCtnMediaBlockFxCameraMap::CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const
@@ -51,7 +75,7 @@ bool CGameCtnMediaBlockFxCameraMap::StorePicture(const CPlugFileImg& picture, co
 {
     constexpr u32 kQuality = 100;
     const std::vector<u8> bytes = EncodeImage(EImageCodec::Png, picture, kQuality);
-    CSystemFid* const fid = bytes.empty() ? nullptr : FindFile();
+    CSystemFid* const fid = bytes.empty() ? nullptr : FindOwnFile();
     if (!fid || !fid->WriteContent(bytes)) return false;
     Camera = camera;
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;

@@ -10,7 +10,8 @@ class CGameCtnMediaBlockFxCameraMap : public CGameCtnMediaBlockRange<> {
 
     void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const override;
     void ReloadFile(); // that of the name, among the user's pictures
-    bool StorePicture(const CPlugFileImg& picture, const SCameraDesc& camera); // into it; seen once it is installed
+    // Into the file of its former one, or into a new one; seen once it is installed.
+    bool StorePicture(const CPlugFileImg& picture, const SCameraDesc& camera);
 
     CFastStringInt FileName = u"CameraMap0"; // with or without its ending
     CMwNodRef<CSystemPackDesc> ImageFile;
@@ -23,6 +24,8 @@ protected:
 
 private:
     CSystemFid* FindFile() const;
+    CSystemFid* FindOwnFile(); // of no other block; it may need another name
+    void ReadName();
 
     CMwNodRef<CPlugBitmap> m_Bitmap; // null without an image
 };

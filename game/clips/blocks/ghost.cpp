@@ -102,6 +102,7 @@ void CGameCtnMediaBlockGhost::Apply(const SMediaBlockTime& time)
     const s64 timeNs = (samples.GetCount() != 0 ? samples.GetStartTime() : 0) * 1000000ll + s64(seconds * 1e9);
     if (SSceneVisItemFlags* const flags = FindVisItemFlags(ghost->SceneMobil.Get())) flags->IsLocalPlayer = true;
     if (m_Character) return ShowCharacter(*ghost->SceneMobil, timeNs);
+    if (SVehicleVis* const vis = CSceneVehicle::FindVis(ghost->SceneMobil.Get())) vis->NoDamage = NoDamage;
     m_Shown->ReplayAt(timeNs);
     ShowVehicle(*ghost->SceneMobil, !HideWhenInactive || GetIsActive());
 }
@@ -117,24 +118,15 @@ void CGameCtnMediaBlockGhost::ShowCharacter(CSceneMobil& mobil, s64 timeNs)
                     m_Character->Show(toy, m_Shown->GetSamples(), timeNs, look);
         if (!isVisible) CGhostCharacter::Hide(toy);
     }
-    mobil.Item->Groups.IsVisible = isVisible;
+    if (SSceneVisItemFlags* const flags = FindVisItemFlags(&mobil)) flags->IsVisible = isVisible;
 }
 
 void CGameCtnMediaBlockGhost::ShowVehicle(CSceneMobil& mobil, bool isVisible) const
 {
     mobil.SetIsVisible(isVisible);
-    SVehicleVis* const vis =
-        mobil.IsKindOf(ClassIdOf<CSceneVehicle>) ? static_cast<CSceneVehicle&>(mobil).GetVis() : nullptr;
+    SVehicleVis* const vis = CSceneVehicle::FindVis(&mobil);
     if (!vis) return;
     vis->IsDisplayed = isVisible;
     vis->Display.IsVisible = vis->Display.HasOcclusion = vis->Display.HasShadow = vis->Display.HasSounds = isVisible;
-    for (SVehicleVisState* const state : { &vis->PrevState, &vis->NextState }) {
-        if (NoDamage) {
-            state->DamageLevels = {};
-            state->UpdatePartStatesFromDamage();
-            state->PartModes = {};
-            state->PartAngles = {};
-        }
-        if (NoLight) state->LightsOn = false;
-    }
+    if (NoLight) vis->PrevState.LightsOn = vis->NextState.LightsOn = false;
 }

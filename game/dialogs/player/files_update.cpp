@@ -39,6 +39,7 @@ void CFilesUpdateDialog::Show(const CFastStringInt& title, const CFastStringInt&
     if (root && Menus.App && !pageUrl.empty())
         m_Page = CreateOverlayPage(Menus.App->InputPort.Get(), SGameOverlayHost::EPage::News, *root);
     if (m_Page) m_Page->Load(pageUrl);
+    if (frame && Menus.BasicDialogs) m_Cover.emplace(*Menus.BasicDialogs, Menus.BasicDialogs->DoWaitMessage({}));
     m_Shown = Menus.ShowDialog(frame);
 }
 
@@ -78,4 +79,5 @@ void CFilesUpdateDialog::Leave()
     m_Page = nullptr;
     if (m_Shown) Menus.CloseDialog(m_Shown);
     m_Shown = nullptr;
+    m_Cover.reset();
 }

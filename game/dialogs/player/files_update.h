@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/menus/dialog_answers.h"
 #include "game/menus/menus_part.h"
 #include "game/menus/system_overlay.h"
 #include "game/session/downloads/update_run.h"
@@ -23,5 +24,6 @@ private:
 
     float DialogUpdateFiles_OverallProgress = 0, DialogUpdateFiles_CurrentProgress = 0;
     CGameCtnMenus::CAnswer m_Shown;
+    std::optional<CShownDialog> m_Cover; // of the messages of those who wait for the files
     std::unique_ptr<SGameOverlayPage> m_Page;
 };

@@ -34,6 +34,29 @@ TEST_F(FilesUpdate, TellsHowFarItIs)
     EXPECT_EQ(GetShown(Menus->Dialogs), "");
 }
 
+// They would take all input.
+TEST_F(FilesUpdate, StandsInThePlaceOfWaitMessages)
+{
+    CGameDialogs& dialogs = *Menus->BasicDialogs;
+    dialogs.Dialogs = NewMenu(R"(FrameWaitMessage: Label LabelMessage
+        FrameAskYesNo: Label LabelMessage, Button ButtonNo)");
+    Menus->Dialogs = NewMenu("FrameFilesUpdate: Button ButtonAbort");
+    const auto loading = dialogs.DoWaitMessage({ .Message = u"Loading" });
+    const auto waiting = dialogs.DoWaitMessage({ .Message = u"Please wait" });
+    Dialog.Show(u"Update", {});
+    EXPECT_FALSE(dialogs.IsDialogShown());
+    dialogs.DoAskYesNo({ .Message = u"Cancel?" });
+    EXPECT_TRUE(dialogs.IsDialogShown());
+    Press(dialogs.Dialogs, "ButtonNo");
+    EXPECT_FALSE(dialogs.IsDialogShown());
+    EXPECT_EQ(GetShown(Menus->Dialogs), "FrameFilesUpdate");
+    Dialog.Leave();
+    EXPECT_EQ(GetMessage(), "Please wait");
+    dialogs.HideDialog(waiting);
+    EXPECT_EQ(GetMessage(), "Loading");
+    EXPECT_EQ(*loading, EDialogAnswer::None);
+}
+
 TEST_F(FilesUpdate, GoesOnUnseen)
 {
     Dialog.Show(u"Update", {});

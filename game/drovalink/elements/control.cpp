@@ -1,6 +1,7 @@
 #include "game/drovalink/elements/control.h"
 
 #include "control/lookup.h"
+#include "control/style/style.h"
 #include "control/text.h"
 #include "control/text/relative_url.h"
 #include "core/members/member_tags.h"
@@ -112,6 +113,31 @@ void CGameDrovalinkControl::LayOutText(CControlText& text, const TiXmlElement& n
     text.AlignVertical = alignment.Vertical;
     text.SetSize(size);
     text.UseTableLayout = false;
+}
+
+// Beyond the first. There may be fewer: letters are mostly narrow.
+static u32 CountMoreLines(CControlBase& control, const CFastStringInt& text)
+{
+    float letters = 20; // in a line of a card
+    u32 most = u32(text.size());
+    if (control.IsKindOf(ClassIdOf<CControlText>)) {
+        const auto& shown = static_cast<const CControlText&>(control);
+        if (shown.MaxLine == -1) return 0;
+        if (shown.MaxLine > 0) most = u32(shown.MaxLine);
+        const SControlTextLook look = control.GetStyleOrDefault().GetTextLook(ETextMode::Normal);
+        letters = shown.ClipLength > 0 ? shown.ClipLength / (look.Height * look.RatioXY) : 1000;
+    }
+    const size_t wrapped = text.size() / size_t(std::clamp(letters, 1.f, 1000.f));
+    return std::min(u32(wrapped + size_t(std::ranges::count(text, u'\n'))), most);
+}
+
+// Each takes as long to draw as a control, and as much memory.
+bool CGameDrovalinkControl::TakeLines(const CFastStringInt& text)
+{
+    const u32 count = CountMoreLines(*Control, text);
+    if (!Page().TakeControls(count, m_LineCount)) return false;
+    m_LineCount = count;
+    return true;
 }
 
 CFastString CGameDrovalinkControl::ReadAttributeOrText(const TiXmlElement& node, const char* name,

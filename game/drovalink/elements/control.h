@@ -44,6 +44,7 @@ protected:
     // What the element says, or else the given size. Pages of version 0 have another screen, but for their old tables.
     GmVec2 ReadSize(const TiXmlElement& node, GmVec2 size, bool isOldTable = false) const;
     void LayOutText(CControlText& text, const TiXmlElement& node);
+    bool TakeLines(const CFastStringInt& text); // of what it shows; false: the page has too many
     CFastString ReadAttributeOrText(const TiXmlElement& node, const char* name, const char* key) const;
 
     // What clicks do. Old tables know fewer links; for an icon a link goes before an action.
@@ -95,7 +96,7 @@ private:
     CMwId m_Id;
     CGameDrovalinkPage* m_Page;
     CGameDrovalinkFrame* m_Parent;
-    u32 m_PageIndex = 0;
+    u32 m_PageIndex = 0, m_LineCount = 0;
     mutable u32 m_Place = 0; // among the controls of the frame, where it was last
     std::optional<SDrovalinkAction> m_Action;
     std::optional<SUrlLinkInfo> m_Link;

@@ -27,10 +27,7 @@ CGameDrovalinkFrame::CGameDrovalinkFrame(CGameDrovalinkPage& page, const TiXmlEl
 {
     Control = parent ? new CControlFrame : new CDrovalinkPageFrame(page);
     Control->OnCreate();
-    for (const TiXmlElement* child = node ? node->FirstChildElement() : nullptr; child;
-         child = child->NextSiblingElement())
-        ReadChild(*child);
-    m_PageEnd = page.GetElementCount();
+    page.ReadLater(*this, node ? node->FirstChildElement() : nullptr);
 }
 
 CGameDrovalinkFrame::~CGameDrovalinkFrame() { CGameDrovalinkFrame::Leave(); }
@@ -77,6 +74,11 @@ void CGameDrovalinkFrame::ReadChild(const TiXmlElement& node)
     GmIso4 place;
     place.SetDiagTrans({ scale, scale, scale }, position);
     GetFrame().SetChildPlace(index, place);
+}
+
+void CGameDrovalinkFrame::EndReading()
+{
+    if (GetPage()) m_PageEnd = GetPage()->GetElementCount();
 }
 
 CMwNodRef<CGameDrovalinkControl> CGameDrovalinkFrame::MakeChild(const TiXmlElement& node, float pageDepth)

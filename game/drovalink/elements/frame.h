@@ -21,10 +21,13 @@ class CGameDrovalinkFrame : public CGameDrovalinkControl {
     CGameDrovalinkControl* GetFirstChild(const CFastString& controlId) const; // null: there is none below
     void UnloadChild(CGameDrovalinkControl& child);
 
+    // For its page, which reads what the frame holds.
+    void ReadChild(const TiXmlElement& node);
+    void EndReading();
+
     CFastBuffer<CMwNodRef<CGameDrovalinkControl>> Controls;
 
 private:
-    void ReadChild(const TiXmlElement& node);
     CMwNodRef<CGameDrovalinkControl> MakeChild(const TiXmlElement& node, float pageDepth);
     GmVec3 ReadChildPosition(const TiXmlElement& node) const;
     EControlType GetControlType() const { return EControlType::Frame; }

@@ -62,7 +62,7 @@ CGameDrovalinkLabel::CGameDrovalinkLabel(CGameDrovalinkPage& page, const TiXmlEl
     if (!isOldTable) SetTyped(*Control, !HasTranslationMark(text) && !XmlReadAttributeBool(&node, "translate", false));
     BindActivation(node, kind);
     if (isCard) {
-        Control->SetText(text);
+        if (TakeLines(text)) Control->SetText(text);
         return;
     }
     SDrovalinkFormat own = format;
@@ -71,6 +71,7 @@ CGameDrovalinkLabel::CGameDrovalinkLabel(CGameDrovalinkPage& page, const TiXmlEl
     if (own.TextFilter) FilterPageText(text);
     Control->SetText(text);
     if (!isOldTable) LayOutText(static_cast<CControlText&>(*Control), node);
+    if (!TakeLines(text)) Control->SetText({});
 }
 
 // A copy of the one in the page's sheet that the style names.
@@ -121,7 +122,9 @@ void AlignPageCard(CControlBase& control, SPageAlignment alignment)
 
 void CGameDrovalinkLabel::SetText(const CFastStringInt& newText)
 {
-    if (!GetPage() || !GetPage()->TakeText(GetValue().size(), newText.size()) || !Control->SetText(newText)) return;
+    if (!GetPage() || !TakeLines(newText) || !GetPage()->TakeText(GetValue().size(), newText.size()) ||
+        !Control->SetText(newText))
+        return;
     if (HasTranslationMark(newText)) SetTyped(*Control, false);
     Control->Draw();
 }

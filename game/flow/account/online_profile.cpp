@@ -59,7 +59,7 @@ CMwRoutine Synchronize(CGameCtnApp& app, FProfile profile, CFastString title, st
                       app.BasicDialogs->DoWaitMessage(
                           { .Message = Translated(u"Synchronizing profile..."), .Abort = Translated(u"Cancel") }));
     co_await SynchronizeProfileChunks(std::move(profile), std::move(title), std::move(online),
-                                      [&] { return shown && shown->GetAnswer() == EDialogAnswer::Yes; });
+                                      [&] { return shown && shown->IsCancelled(); });
 }
 
 // The number of changes is the master server's. What he cannot change any more stays as it is there.
@@ -147,14 +147,15 @@ CMwRoutine CGameFlow::GetOnlineProfileFromInternet()
     TieToCurrentProfile(App);
 }
 
-CMwRoutine GetTitleInfosFromInternet(CGameCtnApp& app)
+CMwRoutine GetTitleInfosFromInternet(CGameCtnApp& app, std::function<bool()> isCancelled)
 {
     const FServer server = app.Game.MasterServer.Get();
     const FProfile profile = app.Game.Profile.Get();
     if (!server || !server->IsConnected || !profile) co_return;
     const CFastString title = server->Title;
     const auto request = server->GetTitlePlayerInfos(GetPageNumber(app));
-    co_await AskMasterServer(request);
+    for (auto asking = AskMasterServer(request); asking.Resume(); co_await NextFrame())
+        if (isCancelled && isCancelled()) request->Cancel();
     if (server->AreChunksKnown(title)) co_await Synchronize(app, profile, title, std::move(request->Answer));
     TieToCurrentProfile(app);
     server->ResetPools();

@@ -2,9 +2,12 @@
 
 #include "game/application/ctn_app.h"
 
+#include <functional>
+
 struct SGameStationDesc;
 
 // What the master server keeps for the player beside his profile as such.
-CMwRoutine GetTitleInfosFromInternet(CGameCtnApp& app); // of the title that he has just begun
+// Of the title that he has just begun.
+CMwRoutine GetTitleInfosFromInternet(CGameCtnApp& app, std::function<bool()> isCancelled = {});
 // The description of his station, which others see. False: he was told why not.
 CMwRoutineOf<bool> UpdateDrovaSphereStationInfos(CGameCtnApp& app, std::shared_ptr<SGameStationDesc> station);

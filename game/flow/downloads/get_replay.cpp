@@ -73,7 +73,7 @@ CMwRoutine LaunchGetReplayRequest(CMwNodRef<CGameDownloads> downloads, CMwId map
             *dialogs, dialogs->DoWaitMessage({ .Message = Translated(u"Please wait..."), .Abort = u"Cancel" }));
         auto fetching = FetchReplays(downloads, map, login);
         while (fetching.Resume()) {
-            if (waiting.GetAnswer() == EDialogAnswer::Yes) co_return;
+            if (waiting.IsCancelled()) co_return;
             co_await NextFrame();
         }
         outcome = co_await std::move(fetching);

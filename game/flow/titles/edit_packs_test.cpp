@@ -26,6 +26,7 @@
 #include "tests/web_game.h"
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
@@ -114,6 +115,18 @@ struct PackEditor : CWebGame {
         button->OnAction();
         for (int i = 0; i < 5; ++i) Step();
     }
+    void ChooseExisting(const char* answer)
+    {
+        ChooseExisting();
+        ASSERT_TRUE(Press(answer));
+        for (int i = 0; i < 5; ++i) Step();
+    }
+    void ComeBackNextDay()
+    {
+        Editing = {};
+        Platform->Packs.ScanAndInstall();
+        Open();
+    }
     // What the player is told in the end.
     std::string Create(bool replacesOther = false)
     {
@@ -132,6 +145,15 @@ struct PackEditor : CWebGame {
     {
         return std::ranges::any_of(Platform->Packs.Get(),
                                    [&](const auto& pack) { return &pack->Fid->GetMaster() == &GetUserFile(path); });
+    }
+    std::string ReadText(const CFastStringInt& path, const CFastStringInt& name) // of a file in a pack
+    {
+        const CMwNodRef<CPlugFilePack> pack = Read(path);
+        CSystemFids& folder = Files->GetUserFolder()->GetOrCreateFolderByPath(u"Nowhere\\");
+        if (!pack || !pack->Install(&folder, false)) return "none";
+        const auto file = folder.GetFidByPath(name)->OpenForReading();
+        std::string text(file ? file->GetSize() : 0, '\0');
+        return file && file->ReadAll(text.data(), u32(text.size())) ? text : "unreadable";
     }
     CMwNodRef<CPlugFilePack> Read(const CFastStringInt& path)
     {
@@ -286,10 +308,8 @@ TEST_F(PackEditor, UpdatesPacksOfTheAccount)
 TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
 {
     for (const char* const name : { "a", "b", "c" }) Files.Disk.Write(std::string("user/Maps/") + name + ".txt", name);
-    const auto open = [&] { // the next day
-        Editing = {};
-        Platform->Packs.ScanAndInstall();
-        Open();
+    const auto open = [&] {
+        ComeBackNextDay();
         ChooseExisting();
     };
     Server.Answers["GetCreditedPackages"] = "<c><p><i><i>7</i><n>Cup</n></i></p></c>";
@@ -303,30 +323,80 @@ TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
     ASSERT_TRUE(GetUserFile(u"Maps\\b.txt").DeleteOnDisk(true));
     Files.Disk.Write("user/Maps/a.txt", "newer");
     open();
+    EXPECT_TRUE(GetMessage().starts_with("On this computer, \"$<Cup$>\" is as of ")) << GetMessage();
+    ASSERT_TRUE(Press("ButtonYes"));
+    for (int i = 0; i < 5; ++i) Step();
     AddFile(u"Maps\\", u"c.txt");
     EXPECT_EQ(Create(), "Pack successfully registered");
     EXPECT_EQ(List(u"Packs\\Cup.Pack.Kvz"), "Maps\\a.txt Maps\\b.txt Maps\\c.txt ");
     EXPECT_TRUE(Read(u"Packs\\Cup.Pack.Kvz")->IncludedPacks.Records.empty()) << "it needs no former one";
 
-    // A skin is as its author has it now.
-    const auto write = [&](const char* text) {
+    // He goes on with his files while the game runs.
+    ASSERT_TRUE(GetUserFile(u"Maps\\c.txt").DeleteOnDisk(true));
+    ComeBackNextDay();
+    Files.Disk.Write("user/Maps/b.txt", "b is new");
+    ASSERT_TRUE(GetUserFile(u"Maps\\a.txt").DeleteOnDisk(true));
+    ChooseExisting("ButtonYes");
+    Files.Disk.Write("user/Maps/c.txt", "c is new");
+    EXPECT_EQ(Create(), "Pack successfully registered");
+    const std::pair<const char16_t*, const char*> files[] = { { u"a", "newer" },
+                                                              { u"b", "b is new" },
+                                                              { u"c", "c is new" } };
+    for (const auto& [name, text] : files)
+        EXPECT_EQ(ReadText(u"Packs\\Cup.Pack.Kvz", u"Maps\\" + CFastStringInt(name) + u".txt"), text);
+}
+
+TEST_F(PackEditor, UpdatesASkinAsItsAuthorHasItNow)
+{
+    const CFastStringInt folder = u"Skins\\Vehicles\\Car\\";
+    const auto paint = [&](const CFastStringInt& skin, const char* text) {
         CPlugFileZip zip;
         Files.Disk.Write(std::string("user/Tmp/") + text, text);
-        EXPECT_TRUE(zip.OpenForWriting(GetUserFile(u"Skins\\Vehicles\\Car\\Cup.zip")) &&
+        EXPECT_TRUE(zip.OpenForWriting(GetUserFile(folder + skin)) &&
                     zip.AddFile(GetUserFile(u"Tmp\\" + Widen(text)), Widen(text)) && zip.CloseWriting());
     };
-    write("Old.txt");
-    FindControlByName(GetCard(), "CardCreateNew")->OnAction();
-    for (int i = 0; i < 5; ++i) Step();
-    AddFile(u"Skins\\Vehicles\\Car\\", u"Cup.zip");
-    EXPECT_EQ(Create(), "Pack successfully registered");
-    write("New.txt");
-    for (const bool hasSource : { true, false }) {
-        if (!hasSource) ASSERT_TRUE(GetUserFile(u"Skins\\Vehicles\\Car\\Cup.zip").DeleteOnDisk(true));
-        open();
+    Server.Answers["GetCreditedPackages"] = "<c/>";
+    ComeBackNextDay();
+    for (const CFastStringInt name : { u"Cup-1.2", u"My golden car" }) { // the second one is not that of its file
+        SCOPED_TRACE(ToUtf8(name));
+        const CFastStringInt pack = folder + name + u".Skin.Pack.Kvz";
+        paint(u"Cup-1.2.zip", "Old.txt");
+        AddFile(folder, u"Cup-1.2.zip");
+        EXPECT_EQ(Member<CFastStringInt>(GetEditor(), "PackInfo_PackName"), u"Cup-1.2");
+        WriteMember(GetEditor(), "PackInfo_PackName", name);
+        Server.Answers["GetCreditedPackages"] = "<c><p><i><i>7</i><n>" + ToUtf8(name) + "</n></i></p></c>";
         EXPECT_EQ(Create(), "Pack successfully registered");
-        EXPECT_EQ(List(u"Skins\\Vehicles\\Car\\Cup.Skin.Pack.Kvz"), "New.txt ");
+        paint(u"Cup-1.2.zip", "New.txt");
+        ComeBackNextDay();
+        ChooseExisting("ButtonYes");
+        if (name == u"My golden car") AddFile(folder, u"Cup-1.2.zip");
+        EXPECT_EQ(Create(), "Pack successfully registered");
+        EXPECT_EQ(List(pack), "New.txt ");
+        ASSERT_TRUE(GetUserFile(folder + u"Cup-1.2.zip").DeleteOnDisk(true));
+        ComeBackNextDay();
+        ChooseExisting("ButtonYes");
+        EXPECT_EQ(Create(), "Pack successfully registered");
+        EXPECT_EQ(List(pack), "New.txt ") << "it is all that he has";
     }
+}
+
+// For all others there is one of each name.
+TEST_F(PackEditor, MendsThePackThatWasPublishedAMomentAgo)
+{
+    Files.Disk.Write("user/Maps/Cup.txt", "x");
+    const auto publish = [&](bool isSureToReplace) {
+        Server.TakeAsked();
+        EXPECT_EQ(Create(isSureToReplace), "Pack successfully registered");
+        const auto asked = Server.TakeAsked();
+        return asked.empty() ? "nothing" : asked[0].Body.substr(0, asked[0].Body.find("<t"));
+    };
+    AddFile(u"Maps\\", u"Cup.txt");
+    Server.Answers["GetCreditedPackages"] = "<c><p><i><i>8</i><n>Cup</n></i></p></c>";
+    EXPECT_EQ(publish(false).find("<i>8</i>"), std::string::npos);
+    ChooseExisting("ButtonYes");
+    EXPECT_NE(publish(false).find("<i>8</i>"), std::string::npos);
+    AddFile(u"Maps\\", u"Cup.txt"); // as a new one, but with its name
+    EXPECT_NE(publish(true).find("<i>8</i>"), std::string::npos);
 }
 
 TEST_F(PackEditor, AsksBeforeTheChosenFilesAreGivenUp)
@@ -357,16 +427,55 @@ TEST_F(PackEditor, AsksBeforeATitleBeginsAnewOnAnotherComputer)
     Open();
     ASSERT_EQ(Grid->GetItemCount(), 1u);
     for (const char* const answer : { "ButtonNo", "ButtonYes" }) {
-        ChooseExisting();
-        ASSERT_TRUE(Press(answer)) << answer;
-        for (int i = 0; i < 5; ++i) Step();
+        ChooseExisting(answer);
         EXPECT_EQ(Member<bool>(GetEditor(), "PackInfo_IsTitlePack"), answer == std::string("ButtonYes"));
     }
     FindControlByName(GetCard(), "CardCreateNew")->OnAction();
     for (int i = 0; i < 5; ++i) Step();
     FindControlByName(Grid->GetCard(0), "ButtonSelection")->OnAction();
     for (int i = 0; i < 5; ++i) Step();
-    EXPECT_FALSE(Dialogs->IsDialogShown()) << "its folder is here now";
+    EXPECT_TRUE(GetMessage().starts_with("On this computer")) << "its folder is here now";
+}
+
+// Whatever he writes in: two titles are two, and both go on where there is nothing but their packs.
+TEST_F(PackEditor, MakesTitlesInAllLanguages)
+{
+    const CFastStringInt names[] = { u"\u8d5b\u8f66", u"\u8dd1\u9177", u"\u0413\u043e\u043d" };
+    std::string published;
+    std::set<CFastStringInt> ids;
+    for (const CFastStringInt& name : names) {
+        WriteMember(GetEditor(), "PackInfo_PackName", name);
+        Do("PackInfo_EditTitle");
+        const CFastStringInt id = Dialogs->String + u"@ada";
+        ids.insert(id);
+        ASSERT_TRUE(Press("ButtonOk"));
+        EXPECT_EQ(Member<CFastStringInt>(GetEditor(), "PackInfo_PackName"), name);
+        Files.Disk.Write("user/Packs/" + ToUtf8(id) + "/Logos.png", ToUtf8(name));
+        Files.Disk.Write("user/Scripts/Modes/" + ToUtf8(id) + ".Script.txt", ToUtf8(name));
+        Choose("TitleSolo_ChooseMode", u"Modes\\", id + u".Script.txt");
+        AddFile(u"Packs\\" + id + u"\\", u"Logos.png");
+        published +=
+            "<i><i>" + std::to_string(ids.size()) + "</i><t>" + ToUtf8(id) + "</t><n>" + ToUtf8(name) + "</n></i>";
+        Server.Answers["GetCreditedPackages"] = "<c><p>" + published + "</p></c>";
+        EXPECT_EQ(Create(), "Pack successfully registered");
+    }
+    EXPECT_EQ(ids.size(), std::size(names));
+    WriteMember(GetEditor(), "PackInfo_PackName", names[0]);
+    Do("PackInfo_EditTitle");
+    EXPECT_FALSE(ids.contains(Dialogs->String + u"@ada")) << "that one is taken";
+
+    Editing = {};
+    for (const CFastStringInt& id : ids)
+        for (const CFastStringInt& path :
+             { u"Packs\\" + id + u"\\DrovaSphereTitle.xml", u"Packs\\" + id + u"\\Logos.png",
+               u"Scripts\\Modes\\" + id + u".Script.txt" })
+            ASSERT_TRUE(GetUserFile(path).DeleteOnDisk(true)) << ToUtf8(path);
+    ComeBackNextDay();
+    const std::string before = List(u"Packs\\" + names[0] + u".Title.Pack.Kvz");
+    ChooseExisting("ButtonYes");
+    EXPECT_EQ(Create(), "Pack successfully registered");
+    EXPECT_EQ(List(u"Packs\\" + names[0] + u".Title.Pack.Kvz"), before);
+    EXPECT_NE(before.find("Script.txt"), std::string::npos);
 }
 
 // From the first word to a title that others can play.
@@ -399,7 +508,7 @@ TEST_F(PackEditor, MakesTitles)
     EXPECT_TRUE(Press("ButtonOk"));
     EXPECT_TRUE(Create().starts_with("Pack successfully registered\n")); // but for the map's environment
     const auto asked = Server.TakeAsked();
-    ASSERT_EQ(asked.size(), 3u);
+    ASSERT_EQ(asked.size(), 4u);
     EXPECT_EQ(asked[0].Attachments.size(), 1u) << "what others see of it";
     EXPECT_EQ(asked[2].Name, "RegisterCampaign");
 
@@ -459,7 +568,7 @@ TEST_F(PackEditor, PacksWhatMapsAndPagesNeed)
     const std::pair<const char*, const char*> files[] = {
         { "Media/Drovalinks/Home.xml", R"(<drovalink><include url="./Parts/Head.xml"/><label text="Hi"/>
             <script>#Include "Libs/Sums.Script.txt" as S
-            main() { declare Text Url = "file://Media/Images/Win &amp; Go.tga"; }</script></drovalink>)" },
+            main() { declare CYvLabel Label; declare Text Url = "file://Media/Images/Win &amp; Go.tga"; }</script></drovalink>)" },
         { "Media/Drovalinks/Parts/Head.xml", R"(<frame><quad image="../../Images/Head.tga"/></frame>)" },
         { "Media/Images/Head.tga", "head" },
         { "Media/Images/Win & Go.tga", "win" },
@@ -487,15 +596,22 @@ TEST_F(PackEditor, PacksWhatMapsAndPagesNeed)
     EXPECT_EQ(Create(), "Pack successfully registered");
     EXPECT_EQ(List(u"Packs\\Maps.Pack.Kvz"), "Blocks\\Hut.Block.Kvz Blocks\\Lamp.ObjectInfo.Kvz Maps\\A.Map.Kvz ");
 
-    // What a map has from a server is nowhere among his files.
-    map->AnchoredObjects[0]->Identifier.Id = CMwId("Lantern");
-    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Maps\\B.Map.Kvz"), *map));
-    AddFile(u"Maps\\", u"B.Map.Kvz");
     const auto isWarned = [&] {
         Step();
         return Member<CFastStringInt>(GetEditor(), "Contents_IncludedContents").find(u"Warning") !=
                CFastStringInt::npos;
     };
+    Files.Disk.Write("user/Media/Drovalinks/Lost.xml", R"(<drovalink><script>#Include "Libs/None.Script.txt" as N
+        main() { declare CYvLabel Label; }</script></drovalink>)");
+    AddFile(u"Media\\Drovalinks\\", u"Lost.xml");
+    EXPECT_TRUE(isWarned());
+    Do("Contents_OnClear");
+    EXPECT_FALSE(isWarned());
+
+    // What a map has from a server is nowhere among his files.
+    map->AnchoredObjects[0]->Identifier.Id = CMwId("Lantern");
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Maps\\B.Map.Kvz"), *map));
+    AddFile(u"Maps\\", u"B.Map.Kvz");
     FramesUntil(isWarned);
     EXPECT_TRUE(isWarned());
 
@@ -545,11 +661,11 @@ TEST_F(PackEditor, FollowsWhatTheAuthorDoesToHisFiles)
         Files.Disk.Write(path, text.replace(text.find(former), former.size(), now));
     };
     replace("<image name=\"\"", "<image name=\"Box.jpg\"");
-    replace("</files>", "<file name=\"Maps\\c.txt\" /></files>");
+    replace("</files>", "<file name=\"Maps\\c.txt\" /><file name=\"Maps\\e.txt\" /></files>");
     replace("<file name=\"Maps\\d.txt\" public=\"false\" internal=\"false\" />", "");
     WriteMember(GetEditor(), "PackInfo_Comment", CFastStringInt(u"Fine"));
     ASSERT_TRUE(GetUserFile(u"Maps\\a.txt").DeleteOnDisk(true));
-    EXPECT_EQ(Create(), "Pack successfully registered");
+    EXPECT_TRUE(Create().starts_with("Pack successfully registered\n")) << "he is told what is left out";
     EXPECT_EQ(List(u"Packs\\Foo.Title.Pack.Kvz"), "DrovaSphereTitle.xml Maps\\b.txt Maps\\c.txt ");
     text = Files.Disk.Read(path);
     EXPECT_TRUE(text.find("Box.jpg") != text.npos && text.find("Fine") != text.npos) << text;

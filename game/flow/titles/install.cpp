@@ -53,21 +53,31 @@ static CMwRoutineOf<bool> FetchPacks(CGameDrovaSphere& app, SGamePackages packag
     co_return end.IsOk;
 }
 
-static CMwRoutineOf<bool> FindExpectedPack(CGameDrovaSphere& app, FTitle& title, bool isSilent)
+// Else the line is broken.
+static bool HasAnswered(const CGameDrovaSphere& app)
+{
+    constexpr s32 kErrorsOfTheWeb = 12000;
+    const CGameMasterServer* const server = app.Game.MasterServer.Get();
+    return server && server->LastError >= 0 && server->LastError < kErrorsOfTheWeb;
+}
+
+static CMwRoutineOf<bool> FindExpectedPack(CGameDrovaSphere& app, FTitle& title, bool isSilent, bool asksForNewer)
 {
     const bool isFromPack = title->HasPackAuthor || title->Pack.IsImpostor; // the latter: perhaps of the station alone
     const CMwNodRef<CGameStation> station =
         isFromPack && title != app.PendingTitle ? FindStation(app, title->Id) : nullptr;
     if (!station || station->IsOwnedByPlatform()) co_return true;
     const std::shared_ptr<const SGameStationDesc> wanted = station->Desc;
-    const SSha256 expected = wanted->TitleChecksum;
     if (!title->Pack.IsImpostor) {
-        if (title->Pack.Checksum == expected) co_return true;
-        if (co_await ChangeTitleOfStation(app, station, title)) {
+        if (title->Pack.Checksum == wanted->TitleChecksum || !asksForNewer) co_return true;
+        const bool isTold = co_await ChangeTitleOfStation(app, station, title);
+        if (title->Pack.Checksum == wanted->TitleChecksum) { // his own one is the newer one
             if (!isSilent) co_await OfferUpload(app, station, title);
             co_return true;
         }
+        if (!isTold && !HasAnswered(app)) co_return true; // he plays what he has
     }
+    const SSha256 expected = wanted->TitleChecksum;
     if (!wanted->StoredOnline) co_return co_await WarnOfMissingPack(app.BasicDialogs, title, expected, isSilent);
     const CMwId id = title->Id;
     SGamePackages packages{ .Folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kPacksFolder),
@@ -83,12 +93,14 @@ CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app)
     CGamePlayerProfile* const profile = app.Game.Profile.Get();
     const CGameMasterServer* const server = app.Game.MasterServer.Get();
     if (!profile || !server || !server->IsConnected) co_return;
-    SGamePackages packages{ .IsQuiet = app.Game.IsServer };
-    for (const auto& station : profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>()->GetStations())
-        if (station->TitleAssigned && station->TitleId.IsAssigned() && !app.FindTitle(station->TitleId))
-            packages.Files.push_back(
-                { .Checksum = station->TitleChecksum, .DisplayName = Widen(station->TitleId.GetText()) });
-    if (!packages.Files.empty()) co_await FetchPacks(app, std::move(packages));
+    const auto stations = profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>()->GetStations();
+    for (const auto& station : stations) { // each for itself: one may have gone from there
+        if (!station->TitleAssigned || !station->StoredOnline || app.FindTitle(station->TitleId)) continue;
+        SGamePackages packages{ .IsQuiet = app.Game.IsServer };
+        packages.Files.push_back(
+            { .Checksum = station->TitleChecksum, .DisplayName = Widen(station->TitleId.GetText()) });
+        co_await FetchPacks(app, std::move(packages));
+    }
 }
 
 // All files.
@@ -112,26 +124,26 @@ static bool OpenPacks(CGameDrovaSphere& app, const CGameDrovaTitle& title)
     return true;
 }
 
-static CMwRoutine TellOfBrokenPack(const CGameDrovaSphere& app, FTitle title, bool isSilent)
+static CMwRoutine TellOfFailure(const CGameDrovaSphere& app, FTitle title, bool isSilent)
 {
     if (isSilent)
-        Log("...ERROR: Load failed. Could not install the title pack for " + title->GetTitleId() + '.');
+        Log("...ERROR: Load failed. Could not install the title's files for " + title->GetTitleId() + '.');
     else
         co_await ShowMessage(app.BasicDialogs, Translated(u"Could not install or update the title's files..."));
 }
 
-CMwRoutineOf<STitleFiles> UpdateAndInstallFilesForTitle(CGameDrovaSphere& app, FTitle& title, bool isSilent)
+CMwRoutineOf<STitleFiles> UpdateAndInstallFilesForTitle(CGameDrovaSphere& app, FTitle& title, bool isSilent,
+                                                        bool asksForNewer)
 {
     const FTitle former = title;
-    if (!co_await FindExpectedPack(app, title, isSilent)) {
+    if (!co_await FindExpectedPack(app, title, isSilent, asksForNewer)) {
         if (!title) title = former;
         co_return STitleFiles();
     }
     // What belongs to a base comes with its name.
     const CFastString& group = title->RootTitleIdText;
-    if (!group.empty() && !IsListed(app, group)) co_return STitleFiles();
-    if (!OpenPacks(app, *title)) {
-        co_await TellOfBrokenPack(app, title, isSilent);
+    if ((!group.empty() && !IsListed(app, group)) || !OpenPacks(app, *title)) {
+        co_await TellOfFailure(app, title, isSilent);
         co_return STitleFiles();
     }
     CSystemFids* const folders[] = { CSystemEngine::s_Instance->CreateFolderByPath(u":data:\\Packs\\"),

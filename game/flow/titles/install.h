@@ -9,7 +9,8 @@ struct STitleFiles {
     bool AreInstalled = false;
     std::vector<CMwNodRef<CSystemFid>> Files = {};
 };
+// Where the master server doesn't answer, it is not asked for a newer one.
 CMwRoutineOf<STitleFiles> UpdateAndInstallFilesForTitle(CGameDrovaSphere& app, CGameDrovaSphere::FTitle& title,
-                                                        bool isSilent);
+                                                        bool isSilent, bool asksForNewer = true);
 CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app);                    // that are not here at all
 void RegisterFilesOfTitle(CGameDrovaSphere& app, const STitleFiles& files); // in the lists of maps, replays and blocks

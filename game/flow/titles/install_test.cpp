@@ -15,6 +15,9 @@
 #include "game/session/start.h"
 #include "tests/web_game.h"
 
+#include <filesystem>
+#include <set>
+
 namespace {
 
 // The player's station wants another pack of a title than the one that is here.
@@ -38,8 +41,7 @@ struct TitlePacks : CWebGame {
         Platform->Game.Profile = Profile.Get();
 
         Write(u"Packs\\Old.Title.Pack.Kvz", "Old");
-        New = Write(u"Tmp\\New.Title.Pack.Kvz", "New");
-        Server.Files["/New"] = Files.Disk.Read("user/Tmp/New.Title.Pack.Kvz");
+        New = Offer("New", 2);
         Platform->Packs.ScanAndInstall();
         AddTitlesFromPacks(*Platform);
         Title = Platform->FindTitle(CMwId("Desert"));
@@ -52,17 +54,29 @@ struct TitlePacks : CWebGame {
         EndNetwork(*Platform);
         Platform->Game.Profile = nullptr;
     }
-    SSha256 Write(const CFastStringInt& path, const CFastString& name)
+    SSha256 Write(const CFastStringInt& path, const CFastString& name, u64 date = 1)
     {
         CSystemFid& descriptor = GetUserFile(u"Tmp\\desc");
         descriptor.WriteContent("<drovasphere_title><id>Desert</id><name>" + name + "</name></drovasphere_title>");
         CPlugFilePack pack;
         pack.Header.UsageSubDir = "TitlePack";
         pack.Header.TitleId = "Desert";
-        pack.Header.CreationDate = name == "New" ? 2 : 1;
+        pack.Header.CreationDate = date;
         EXPECT_TRUE(pack.OpenForWriting(GetUserFile(path)) && pack.AddFile(descriptor, u"DrovaSphereTitle.xml") &&
                     pack.CloseWriting());
         return pack.Checksum;
+    }
+    // In the online storage.
+    SSha256 Offer(const CFastString& name, u64 date)
+    {
+        const SSha256 checksum = Write(u"Tmp\\Offered", name, date);
+        Server.Files["/" + name] = Files.Disk.Read("user/Tmp/Offered");
+        Server.Answers["GetPackageUpdateUrl"] = "<c><u><i><u>" + GetUrl("/" + name) + "</u><n>1</n></i></u></c>";
+        return checksum;
+    }
+    static CFastString ToHex(const SSha256& checksum)
+    {
+        return BytesToHex({ reinterpret_cast<const char*>(checksum.data()), checksum.size() });
     }
     SGameStationDesc& GetStation() const { return *FindStation(*Platform, CMwId("Desert"))->Desc; }
     bool Install(bool isSilent = false)
@@ -88,7 +102,6 @@ TEST_F(TitlePacks, AreThoseThatTheStationExpects)
     ASSERT_TRUE(Title);
     EXPECT_EQ(Title->Name, u"Old");
     Server.Answers["UpdateDrovaSphereStationInfos"] = "<e><v>1</v><m>No.</m></e>";
-    Server.Answers["GetPackageUpdateUrl"] = "<c><u><i><u>" + GetUrl("/New") + "</u><n>1</n></i></u></c>";
     GetStation().StoredOnline = true;
     EXPECT_TRUE(Install());
     EXPECT_EQ(Title->Name, u"New");
@@ -96,10 +109,69 @@ TEST_F(TitlePacks, AreThoseThatTheStationExpects)
     EXPECT_EQ(Platform->FindTitle(CMwId("Desert")), Title);
 }
 
+// The master server knows which one is the last.
+TEST_F(TitlePacks, BecomeNewerWhereTheMasterServerHasNewerOnes)
+{
+    Platform->Game.IsConnectedToMasterServer = true;
+    const CFastString own = ToHex(Title->Pack.Checksum);
+    Server.Answers["UpdateDrovaSphereStationInfos"] = "<c><h>" + own + "</h><o>1</o></c>";
+    EXPECT_TRUE(Install());
+    EXPECT_EQ(Title->Name, u"Old");
+    EXPECT_TRUE(Messages.empty()) << "nobody has to upload what is stored there";
+
+    // Also when the author takes the last one back.
+    for (const auto& [name, date] : { std::pair("New", 2), { "Newest", 3 }, { "Back", 0 } }) {
+        GetStation().TitleChecksum = {};
+        const SSha256 last = Offer(name, u64(date));
+        Server.Answers["UpdateDrovaSphereStationInfos"] = "<c><h>" + ToHex(last) + "</h><o>1</o></c>";
+        EXPECT_TRUE(Install());
+        EXPECT_EQ(Title->Name, Widen(name));
+        std::set<std::string> packs;
+        for (const auto& file : std::filesystem::directory_iterator(Files.Disk.Host / "user/Packs"))
+            packs.insert(file.path().filename());
+        EXPECT_EQ(packs, (std::set<std::string>{ "Old.Title.Pack.Kvz", ToHex(last) + ".Pack.Kvz" }));
+    }
+    Platform->Packs.ScanAndInstall(); // at the next start
+    Platform->DrovaTitles.clear();
+    AddTitlesFromPacks(*Platform);
+    Title = Platform->FindTitle(CMwId("Desert"));
+    Server.Files.clear();
+    EXPECT_TRUE(Install()) << "it is here";
+    EXPECT_EQ(Title->Name, u"Back");
+}
+
+// Neither the farewell to the last title nor the greeting of the next one takes longer than the player wants.
+TEST_F(TitlePacks, AreLoadedWithoutTheMasterServer)
+{
+    for (const char* const name :
+         { "SendPlayerStats", "UpdateOnlineProfile", "GetTitlePlayerInfos", "UpdateDrovaSphereStationInfos" })
+        Server.Mischief[name] = CStandInMasterServer::Silence;
+    const CGameDrovaSphere::FTitle former = new CGameDrovaTitle;
+    former->Id = CMwId("Oasis");
+    MakeTitleCurrent(*Platform, former);
+    Title->MenuMainDrovalinkUrl = "file://Home.xml";
+    CMwRoutineOf<bool> loading = LoadAndSetupDrovaTitle(*Platform, Title);
+    ASSERT_TRUE(loading.Resume());
+    EXPECT_TRUE(Press("ButtonAbort"));
+    u32 frames = 0;
+    for (; loading.Resume(); ++frames) Frame();
+    EXPECT_LT(frames, 10u);
+    EXPECT_EQ(Platform->LoadedDrovaTitle, Title);
+    EXPECT_EQ(Title->Name, u"Old");
+    UnloadTitle(*Platform);
+}
+
+TEST_F(TitlePacks, StayWhileTheLineToTheMasterServerIsBroken)
+{
+    GetStation().StoredOnline = true;
+    Server.Mischief["UpdateDrovaSphereStationInfos"] = CStandInMasterServer::Closes;
+    EXPECT_TRUE(Install());
+    EXPECT_EQ(Title->Name, u"Old");
+}
+
 // On another machine the player has put a title into his station that has never been here.
 TEST_F(TitlePacks, ComeToOtherMachines)
 {
-    Server.Answers["GetPackageUpdateUrl"] = "<c><u><i><u>" + GetUrl("/New") + "</u><n>1</n></i></u></c>";
     GetStation().StoredOnline = true;
     Platform->DrovaTitles.clear();
     Title = new CGameDrovaTitle;
@@ -243,7 +315,6 @@ TEST_F(TitlePacks, BringThoseOfTheirBases)
 TEST_F(TitlePacks, MayBeGivenUp)
 {
     Server.Answers["UpdateDrovaSphereStationInfos"] = "<e><v>1</v><m>No.</m></e>";
-    Server.Answers["GetPackageUpdateUrl"] = "<c><u><i><u>" + GetUrl("/New") + "</u><n>1</n></i></u></c>";
     GetStation().StoredOnline = true;
     const auto run = [](CGameDrovaSphere& app, CGameDrovaSphere::FTitle title) -> CMwRoutine {
         co_await UpdateAndInstallFilesForTitle(app, title, false);
@@ -301,6 +372,15 @@ TEST_F(TitlePacks, StationsMayBeLeftAtAnyTime)
     }
 }
 
+TEST_F(TitlePacks, SayWhenTheirBaseIsUnknown)
+{
+    GetStation().TitleChecksum = Title->Pack.Checksum;
+    Title->RootTitleIdText = "Racing";
+    Platform->Game.MasterServer->UpdaterList = "<updater version='1'><group name='Sailing'/></updater>";
+    EXPECT_FALSE(Install());
+    EXPECT_EQ(Messages, std::vector<std::string>{ "Could not install or update the title's files..." });
+}
+
 TEST_F(TitlePacks, MayBeMissing)
 {
     const CLogCapture lines;
@@ -344,9 +424,21 @@ TEST_F(TitlePacks, FollowThePlayer)
     EXPECT_EQ(station->Desc->StationId, 9);
     EXPECT_EQ(station->Desc->TitleChecksum[0], 0xAA);
     EXPECT_TRUE(FindStation(*Platform, CMwId("Offline")));
-    Server.TakeAsked();
-    Run(FetchTitlesOfStations(*Platform), { "ButtonNo", "ButtonOk", "ButtonAbort" });
-    EXPECT_FALSE(Server.TakeAsked().empty()) << "its pack is fetched";
+}
+
+// The one of a station may have gone from the storage.
+TEST_F(TitlePacks, ComeEachForItself)
+{
+    Platform->DrovaTitles.clear();
+    const std::string stored = "</h><o>1</o></i>", gone(64, 'A');
+    Server.Answers["GetOnlineProfile"] = "<c><rc>-1</rc><s><i><i>8</i><ti>Local</ti><h>" + gone +
+                                         "</h></i><i><i>9</i><ti>Oasis</ti><h>" + gone + stored +
+                                         "<i><i>7</i><ti>Desert</ti><h>" + ToHex(New) + stored + "</s></c>";
+    Run(Platform->Flow->GetOnlineProfileFromInternet());
+    Messages.clear();
+    Run(FetchTitlesOfStations(*Platform), { "ButtonNo" });
+    EXPECT_EQ(Messages.size(), 1u) << "of the one that has gone";
+    EXPECT_TRUE(Platform->FindTitle(CMwId("Desert")));
 }
 
 TEST_F(TitlePacks, CountTheirMedalsWhenTheyGo)

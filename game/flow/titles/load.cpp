@@ -201,32 +201,73 @@ void UnloadTitle(CGameDrovaSphere& app, bool scansMedia)
 
 // With all that is around it.
 
-// Not over a message that somebody else shows.
+// Not over a message that somebody else shows. At the start that is the one of the content.
 class CWaitMessage {
 public:
-    explicit CWaitMessage(const CGameDrovaSphere& app)
+    explicit CWaitMessage(const CGameDrovaSphere& app, const CFastStringInt& cancel = {}) : m_App(app), m_Cancel(cancel)
     {
-        if (!app.Game.IsServer && !app.BasicDialogs->IsDialogShown())
-            m_Shown.emplace(*app.BasicDialogs,
-                            app.BasicDialogs->DoWaitMessage({ .Message = Translated(u"Please wait...") }));
+        Show();
+    }
+    void Show()
+    {
+        CGameDialogs& dialogs = *m_App.BasicDialogs;
+        const CGameDialogs::CAnswer& loading = m_App.Flow->LoadingMessage;
+        if (m_App.Game.IsServer || IsCancelled()) return;
+        if (!dialogs.IsDialogShown()) {
+            m_Answer = dialogs.DoWaitMessage({ .Message = Translated(u"Please wait..."), .Abort = m_Cancel });
+            m_Shown.emplace(dialogs, m_Answer);
+        } else if (loading && *loading == EDialogAnswer::None)
+            m_Answer = loading;
     }
     void Hide() { m_Shown.reset(); }
+    bool IsCancelled() const { return m_Answer && *m_Answer == EDialogAnswer::Yes; }
 
 private:
+    const CGameDrovaSphere& m_App;
+    const CFastStringInt m_Cancel;
+    CGameDialogs::CAnswer m_Answer;
     std::optional<CShownDialog> m_Shown;
 };
 
-CMwRoutineOf<bool> SetupDrovaTitle(CGameDrovaSphere& app, FTitle title)
+// The master server may not answer: "Cancel" goes on without it.
+static CFastStringInt GetCancel() { return Translated(u"Cancel"); }
+
+static CMwRoutine TearDown(CGameDrovaSphere& app, bool scansMedia, const CWaitMessage& wait)
+{
+    const CMwNodLink<CGameMasterServer> server = app.Game.MasterServer;
+    const CFastString title = app.LoadedDrovaTitle ? app.LoadedDrovaTitle->GetTitleId() : CFastString();
+    app.Scores->CloseTitleDependents();
+    {
+        struct CUnload { // also when somebody gives up meanwhile
+            ~CUnload() { UnloadTitle(App, ScansMedia); }
+            CGameDrovaSphere& App;
+            const bool ScansMedia;
+        } unload{ app, scansMedia };
+        CMwRoutine farewell = DisconnectFromTitle(app, title, 4); // with the medals of its campaign
+        while (!wait.IsCancelled() && farewell.Resume()) co_await NextFrame();
+    }
+    app.Scores->ReleaseTitle();
+    for (const auto& profile : app.PlayerProfiles) profile->BindTitle({});
+    TieToCurrentProfile(app);
+    if (server) server->Title.clear();
+}
+
+CMwRoutine UnloadAndTeardownDrovaTitle(CGameDrovaSphere& app, bool scansMedia)
+{
+    const CWaitMessage wait(app, GetCancel());
+    co_await TearDown(app, scansMedia, wait);
+}
+
+CMwRoutineOf<bool> SetupDrovaTitle(CGameDrovaSphere& app, FTitle title, std::function<bool()> isCancelled)
 {
     if (app.LoadedDrovaTitle) co_return false;
-    const CWaitMessage wait(app);
     app.StartupCampaign = nullptr;
     const CFastString id = title->GetTitleId();
     if (CGameMasterServer* const server = app.Game.MasterServer.Get()) server->Title = id;
     for (const auto& profile : app.PlayerProfiles) profile->BindTitle(id);
     app.Scores->SetUpTitle(id);
     if (title == app.PendingTitle) co_return true;
-    co_await GetTitleInfosFromInternet(app);
+    co_await GetTitleInfosFromInternet(app, isCancelled);
     app.Scores->StartUpdateLadderScores();
     co_return true;
 }
@@ -238,17 +279,11 @@ static CMwId FindMissingBase(const CGameDrovaTitle& title)
     return title.Descriptor.BaseId == title.Id ? CMwId() : title.Descriptor.BaseId;
 }
 
-CMwRoutineOf<bool> LoadDrovaTitle(CGameDrovaSphere& app, FTitle& title)
+static CMwRoutineOf<bool> Load(CGameDrovaSphere& app, FTitle& title, bool asksForNewer)
 {
-    if (app.LoadedDrovaTitle) co_return false;
     CWaitMessage wait(app);
-    const STitleFiles files = co_await UpdateAndInstallFilesForTitle(app, title, app.Game.IsServer);
-    if (!files.AreInstalled) {
-        wait.Hide();
-        if (!title->HasPackAuthor && !title->Pack.IsImpostor)
-            co_await Tell(app, u"Could not install or update the title's files...");
-        co_return false;
-    }
+    const STitleFiles files = co_await UpdateAndInstallFilesForTitle(app, title, app.Game.IsServer, asksForNewer);
+    if (!files.AreInstalled) co_return false;
     if (const CMwId base = FindMissingBase(*title); base.IsAssigned()) {
         wait.Hide();
         co_await Tell(app, u"This title isn't playable.\nIt is based on %1, which you don't have.",
@@ -282,31 +317,16 @@ CMwRoutineOf<bool> LoadAndSetupDrovaTitle(CGameDrovaSphere& app, FTitle& title)
         CGameDrovaSphere& App;
         bool IsLoaded = false;
     } end{ app };
-    co_await UnloadAndTeardownDrovaTitle(app, false); // the media are looked through once, with the new title
+    CWaitMessage wait(app, GetCancel());
+    co_await TearDown(app, false, wait); // the media are looked through once, with the new title
     if (const FTitle renewed = hasNewPack ? app.FindTitle(title->Id) : nullptr) title = renewed;
-    end.IsLoaded = co_await SetupDrovaTitle(app, title) && co_await LoadDrovaTitle(app, title);
+    co_await SetupDrovaTitle(app, title, [&wait] { return wait.IsCancelled(); });
+    wait.Hide();
+    end.IsLoaded = co_await Load(app, title, !wait.IsCancelled());
     if (end.IsLoaded) co_return true;
-    co_await UnloadAndTeardownDrovaTitle(app, false);
+    wait.Show();
+    co_await TearDown(app, false, wait);
     co_return false;
-}
-
-CMwRoutine UnloadAndTeardownDrovaTitle(CGameDrovaSphere& app, bool scansMedia)
-{
-    const CMwNodLink<CGameMasterServer> server = app.Game.MasterServer;
-    const CFastString title = app.LoadedDrovaTitle ? app.LoadedDrovaTitle->GetTitleId() : CFastString();
-    app.Scores->CloseTitleDependents();
-    {
-        struct CUnload { // also when somebody gives up meanwhile
-            ~CUnload() { UnloadTitle(App, ScansMedia); }
-            CGameDrovaSphere& App;
-            const bool ScansMedia;
-        } unload{ app, scansMedia };
-        co_await DisconnectFromTitle(app, title, 4); // with the medals of its campaign
-    }
-    app.Scores->ReleaseTitle();
-    for (const auto& profile : app.PlayerProfiles) profile->BindTitle({});
-    TieToCurrentProfile(app);
-    if (server) server->Title.clear();
 }
 
 // For a replay that the program was started with: the title of its map, or one that has its environment.

@@ -12,8 +12,7 @@ using FTitle = CGameDrovaSphere::FTitle;
 CMwRoutineOf<bool> LoadAndSetupDrovaTitle(CGameDrovaSphere& app, FTitle& title);
 CMwRoutine UnloadAndTeardownDrovaTitle(CGameDrovaSphere& app, bool scansMedia = true); // false: the caller will
 
-CMwRoutineOf<bool> SetupDrovaTitle(CGameDrovaSphere& app, FTitle title);
-CMwRoutineOf<bool> LoadDrovaTitle(CGameDrovaSphere& app, FTitle& title);
+CMwRoutineOf<bool> SetupDrovaTitle(CGameDrovaSphere& app, FTitle title, std::function<bool()> isCancelled = {});
 
 void MakeTitleCurrent(CGameDrovaSphere& app, FTitle title); // in the place of the loaded one
 void UnloadTitle(CGameDrovaSphere& app, bool scansMedia = true);

@@ -387,6 +387,19 @@ TEST_F(MenuEvening, RecordsComeToTheMapThatIsMarked)
     EXPECT_TRUE(Bay->Selected) << "and it stays the marked one";
 }
 
+TEST_F(MenuEvening, TheFormulaForPointsComesWithTheCampaign)
+{
+    Ann.Server.Answers["GetTitlePlayerInfos"] = "<c><dates><sk>20121227100509</sk></dates></c>";
+    Start();
+    Ann.Server.TakeAsked();
+    Do("MenuDrovaSphere_OnCardSolo");
+    std::vector<std::string> asked;
+    EXPECT_TRUE(RunUntil([&] {
+        std::ranges::copy(Ann.Server.TakeNames(), std::back_inserter(asked));
+        return std::ranges::count(asked, "GetSkillScoreScript") == 1;
+    })) << GetState();
+}
+
 TEST_F(MenuEvening, RankingsComeToTheListOfCampaigns)
 {
     ServeLadder();

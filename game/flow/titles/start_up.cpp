@@ -59,10 +59,15 @@ CMwRoutine CGameDrovaSphere::ResetSessionForProfile()
     UnloadTitle(*this);
 }
 
-// The title that the program is for: named by its command line or its file, or the only one there is.
+static CMwRoutine QuitWithoutTitle(CGameDrovaSphere& app, CFastString id)
+{
+    if (app.Game.IsServer) Log("The title " + id + " cannot be played: the server ends.");
+    co_await QuitGame(app);
+}
+
+// The title that the program is for, by its command line or its file.
 static CMwRoutine LoadStartupTitle(CGameDrovaSphere& app)
 {
-    if (!app.StartupDrovaTitle.IsAssigned()) co_return;
     FTitle title = app.FindTitle(app.StartupDrovaTitle);
     const CFastString id = app.StartupDrovaTitle.GetText();
     if (title)
@@ -71,9 +76,17 @@ static CMwRoutine LoadStartupTitle(CGameDrovaSphere& app)
         co_await Tell(app, u"Could not find the title %1.", Widen(id));
         app.StartupDrovaTitle = {};
     }
-    if (IsTitlePlayable(app)) co_return;
-    if (app.Game.IsServer) Log("The title " + id + " cannot be played: the server ends.");
-    co_await QuitGame(app);
+    if (!IsTitlePlayable(app)) co_await QuitWithoutTitle(app, id);
+}
+
+// The program is for the only one there is, too. Where that fails, the start page leads the player on.
+static CMwRoutine LoadOnlyTitle(CGameDrovaSphere& app)
+{
+    FTitle title = app.DrovaTitles[0];
+    if (co_await LoadAndSetupDrovaTitle(app, title))
+        app.StartupDrovaTitle = title->Id;
+    else if (app.Game.IsServer)
+        co_await QuitWithoutTitle(app, title->GetTitleId());
 }
 
 static CMwRoutine LoadTitles(CGameDrovaSphere& app, CMwRoutine scanContent)
@@ -89,12 +102,12 @@ static CMwRoutine LoadTitles(CGameDrovaSphere& app, CMwRoutine scanContent)
         co_await QuitGame(app);
     }
     AddTitlesFromPacks(app);
-    if (!app.StartupDrovaTitle.IsAssigned()) {
-        co_await FetchTitlesOfStations(app);
-        CreateStations(app);
+    if (app.StartupDrovaTitle.IsAssigned()) {
+        co_await LoadStartupTitle(app);
+        co_return;
     }
-    if (!app.StartupDrovaTitle.IsAssigned() && app.DrovaTitles.size() == 1)
-        app.StartupDrovaTitle = app.DrovaTitles[0]->Id;
-    co_await LoadStartupTitle(app);
+    co_await FetchTitlesOfStations(app);
+    CreateStations(app);
+    if (app.DrovaTitles.size() == 1) co_await LoadOnlyTitle(app);
 }
 CMwRoutine CGameDrovaSphere::InitAfterProfiles() { return LoadTitles(*this, CGameCtnApp::InitAfterProfiles()); }

@@ -49,9 +49,8 @@ CMwRoutineOf<bool> ChangeTitleOfStation(CGameDrovaSphere& app, CMwNodRef<CGameSt
     const auto changed = std::make_shared<SGameStationDesc>(*station->Desc);
     changed->TitleId = title ? title->Id : CMwId();
     if (title) changed->TitleChecksum = title->Pack.Checksum;
-    const bool isSamePack = changed->TitleChecksum == station->Desc->TitleChecksum;
+    changed->StoredOnline &= changed->TitleChecksum == station->Desc->TitleChecksum;
     if (!co_await UpdateDrovaSphereStationInfos(app, changed)) co_return false;
-    changed->StoredOnline = isSamePack && station->Desc->StoredOnline;
     *station->Desc = *changed;
     co_return true;
 }
@@ -60,7 +59,8 @@ CMwRoutineOf<bool> ChangeTitleOfStation(CGameDrovaSphere& app, CMwNodRef<CGameSt
 CMwRoutine OfferUpload(CGameDrovaSphere& app, CMwNodRef<CGameStation> station, FTitle title)
 {
     const CMwNodRef<CGameDownloads> downloads = GetDownloads(app);
-    if (station->Desc->StoredOnline || !title->Pack.Fid || !downloads || !app.Game.IsConnectedToMasterServer) co_return;
+    const bool isWanted = !station->Desc->StoredOnline && station->Desc->TitleChecksum == title->Pack.Checksum;
+    if (!isWanted || !title->Pack.Fid || !downloads || !app.Game.IsConnectedToMasterServer) co_return;
     const CFastStringInt question =
         Translated(u"The title pack is not stored in the cloud.\nDo you want to upload it?");
     if (co_await AskYesNo(app.BasicDialogs, { .Message = question }) &&

@@ -75,6 +75,21 @@ TEST_F(Platform, LoadsTheOnlyTitleAndShowsItsPage)
     EXPECT_TRUE(Game->Packs.Get().empty());
 }
 
+// Among others he finds the pack editor there, which can mend it.
+TEST_F(Platform, AnOnlyTitleThatFailsLeadsToTheFirstPage)
+{
+    AddTitle("Oasis");
+    Game->Start();
+    const auto getFrame = [&] { return Game->BasicDialogs->Dialogs->GetCurrentFrame(); };
+    ASSERT_TRUE(RunUntil([&] {
+        const auto* const label = getFrame() ? FindNamed<CControlLabel>(getFrame(), "LabelMessage") : nullptr;
+        return label && label->GetText() == u"This title isn't playable.";
+    })) << Lines.Text;
+    FindControlByName(getFrame(), "ButtonOk")->OnAction();
+    ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameMain"; })) << Lines.Text;
+    EXPECT_FALSE(HasEnded->IsSet || Game->HasStartupTitle());
+}
+
 TEST_F(Platform, EndsWithoutTheTitleThatWasAskedFor)
 {
     AddTitle("Oasis", "file://Oasis.xml");

@@ -7,6 +7,13 @@
 #include "game/application/menu_sounds.h"
 #include "game/application/settings.h"
 #include "game/cameras/game_camera.h"
+#include "game/cameras/player_camera_set.h"
+#include "game/clips/blocks/depth_of_field.h"
+#include "game/clips/blocks/music_effect.h"
+#include "game/clips/blocks/sound.h"
+#include "game/clips/blocks/tone_mapping.h"
+#include "game/clips/clip_group.h"
+#include "game/clips/tracker_context.h"
 #include "game/flow/quick_save.h"
 #include "game/flow/titles/compute_shadows.h"
 #include "game/flow/titles/install.h"
@@ -22,6 +29,7 @@
 #include "game/map_editor/selection/off_zone.h"
 #include "game/map_editor/tools/tools.h"
 #include "game/media_tracker/editor.h"
+#include "game/media_tracker/shoot_params.h"
 #include "game/online/server_info.h"
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/chunks/game_settings.h"
@@ -35,15 +43,20 @@
 #include "hms/physics/coll_zone.h"
 #include "plug/container/file_zip.h"
 #include "plug/skin/game_skin.h"
+#include "plug/sound/audio_balance.h"
 #include "plug/sound/file_wav.h"
 #include "plug/sound/sound_multi.h"
 #include "plug/vehicle/vehicle_vis_model.h"
+#include "scene/effects/fx_nod.h"
+#include "scene/effects/view/super_sample.h"
 #include "scene/pocs/camera.h"
 #include "system/packs/pack_manager.h"
 #include "tests/fixtures.h"
+#include "tests/played_clip.h"
 #include "tests/recording_renderer.h"
 #include "tests/short_race.h"
 #include "tests/title_game.h"
+#include "tests/video_viewport.h"
 #include "tests/web_server.h"
 
 #include <gtest/gtest.h>
@@ -70,11 +83,13 @@ struct WholeTitle : testing::Test, STitleGame {
         static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod()).Press(EMapAction::Menu);
         return RunUntil([&] { return GetPage() == "FrameMain"; });
     }
-    void DriveOnOasis() // in a car that is seen
+    void DriveOnOasis(const CMwNodRef<CGameCtnMediaClipGroup>& clips = {}) // in a car that is seen
     {
         Car->PhyModel = new STestCarModel;
         Car->VisModel = new CPlugVehicleVisModel;
-        Environment.SaveRaceMap(u"Oasis");
+        const CMwNodRef<CGameCtnChallenge> map = Environment.SaveRaceMap(u"Oasis");
+        map->ClipGroupInGame = clips;
+        CSystemArchiveNod::SaveNodToFile(u"Maps\\Oasis.Map.Kvz", *map, Environment.Files->GetUserFolder());
         Open();
         ASSERT_TRUE(Launch()) << GetState();
         PlayMap(MapInfoCache().FindByStrippedName(u"Oasis"));
@@ -269,6 +284,173 @@ TEST_F(WholeTitle, RunsAreCutAndWatched)
     ASSERT_TRUE(RunUntil([&] { return bool(Game->ClipViewer); })) << GetState();
     Frames(100);
     EXPECT_GT(getPlace(), start + 3);
+}
+
+namespace {
+
+// Films whose renderer can do everything, before somebody who looks and listens.
+struct FilmOfTitle : WholeTitle {
+    FilmOfTitle()
+    {
+        Dialogs += "\nFrameDialogViewReplay2: Button ButtonEdit, Button ButtonSimpleEdit"
+                   "\nFrameDialogShootVideo: Button ButtonOk, Button ButtonSharpen, Button ButtonVideoHqMB, "
+                   "Button ButtonVideoHqDOF, Button ButtonVideoHqCarReflects, Button ButtonVideoReflectSubSample, "
+                   "Button ButtonVideoReflectRayCast, Button ButtonShootAudio, Button ButtonTileSplit";
+        Display.Device.EffectLevel = 768;
+        Display.Device.Caps = 0xFFFFFFFF;
+        for (CMwNodRef<CPlugBitmap>& bitmap : Display.SceneColors) bitmap = new CPlugBitmap;
+        GraphicsAdapter.VideoMemoryMB = 1024;
+        Config->Display->PostFxEnable = true;
+        const auto scene = NewScene<CScene3d>();
+        scene->AddObject(*new CSceneLight);
+        const CMwNodRef<CSceneFxNod> samples = new CSceneFxNod;
+        samples->SetFx(CMwNodRef<CSceneFxSuperSample>(new CSceneFxSuperSample).Get());
+        scene->SetFxRoot(samples.Get());
+        CSystemArchiveNod::SaveNodToFile(u"Day.Scene3d.Kvz", *scene, Environment.Files->GetDataFolder());
+
+        const CMwNodRef<CPlugFileSndGen> second = new CPlugFileSndGen;
+        second->AllocPcm(20000, 1, true, 1000);
+        Sound->PlugFile = second.Get();
+        OnCreate = [this] {
+            Game->Viewport = &Display;
+            const CMwNodRef<CGameResources> resources = new CGameResources;
+            resources->DefaultMTBlockSoundFid.Nod = Sound;
+            Game->SetResources(resources.Get());
+        };
+    }
+    ~FilmOfTitle() override
+    {
+        Close();
+        GraphicsAdapter = {};
+    }
+    template <class Block> static CMwNodRef<Block> NewBlock()
+    {
+        const CMwNodRef<Block> block = new Block;
+        block->OnCreate();
+        block->SetEnd(9);
+        return block;
+    }
+    void Add(CGameCtnMediaBlock& block) { GetTracker().AddTrack(MakeClip(block)->Tracks[0].Get()); }
+
+    // What the renderer is told, once the user has ticked that box.
+    std::string Shoot(const char* command, const char* box)
+    {
+        CGameCtnZizuzUzeveda& tracker = GetTracker();
+        WriteMember(tracker, command, static_cast<CMwNod*>(nullptr));
+        const CMwNodRef<CGameMenu>& menu = Game->Menus->Dialogs;
+        if (!RunUntil([&] { return menu->IsDisplayed && menu->GetCurrentFrame(); })) return GetState();
+        if (*box) Answer(menu, box);
+        Answer(menu, "ButtonOk");
+        Display.Video = {};
+        Seen.clear(), Pictures.clear();
+        std::string orders;
+        using enum CHmsViewport::ECapture;
+        for (u32 i = 0, last = 0; i < 2000 && last < 3; ++i) {
+            Frame();
+            const bool isTaken = std::exchange(Display.FrameCount, 0) != 0 || Display.CaptureKind != None;
+            Display.Frame();
+            if (Display.ScreenShotForceRes) Look(isTaken, &orders);
+            Display.CaptureKind = None;
+            last += !Display.ScreenShotForceRes && !orders.empty();
+        }
+        return orders;
+    }
+    void Look(bool isTaken, std::string* orders)
+    {
+        const CHmsCamera& camera = Game->GameCamera->SceneCamera->GetHmsCamera();
+        const CScene3d& scene = *Game->GameScene->GetScene();
+        const auto& effect = static_cast<CSceneFxSuperSample&>(*scene.GetSceneFx(ClassIdOf<CSceneFxSuperSample>));
+        const SSceneFxSuperSampleSettings& samples = effect.GetSettings();
+        const CVideoOutput::SShotOptions& options = Display.ShotOptions;
+        *orders = Format("%ux%u%s%s%s%s%s%s%s", samples.Grid.x, samples.Grid.y,
+                         samples.FilterKind == EGxFilter::CatmullRom ? " sharp" : "", samples.Progressive ? " MB" : "",
+                         samples.Lens ? " DOF" : "", options.HqCarReflects ? " cars" : "",
+                         options.ReflectSubSample ? " sub" : "", options.ReflectRayCast ? " ray" : "",
+                         Display.Video.HasSound ? " sound" : "");
+        const auto* const target = static_cast<const CRecordingViewport::STarget*>(camera.TextureTarget.get());
+        if (isTaken) Pictures += target && target->IsAccumulating ? '-' : '+';
+        if (!isTaken) return;
+        const CSceneMobil& car = *Game->GameScene->GetGameMobils().at(0)->SceneMobil;
+        Seen += car.Item->Groups.IsVisible ? 'o' : 'i'; // from outside, or inside
+        Exposure = camera.Exposure.Dynamic;
+        Playing.clear();
+        for (const auto& sound : Game->AudioPort->Sounds)
+            if (sound->PlugSound->PlugFile == Sound->PlugFile && sound->IsPlaying())
+                Playing += std::string(sound->BalanceGroup == EAudioBalanceGroup::Music ? "music" : "voice") +
+                           (sound->PlugSound->Mode == EPlugSoundMode::Dynamic2d ? " " : " far away ");
+        const CPlugAudioBalance* const balance = Game->AudioPort->CurBalance.Get();
+        MusicVolume = balance ? balance->Others[CPlugAudioBalance::IndexOf(EAudioBalanceGroup::Music)].Volume : -1;
+    }
+
+    CVideoViewport Display;
+    const CMwNodRef<CPlugSound> Sound = new CPlugSound;
+    std::string Pictures, Seen, Playing; // of all that was taken
+    float Exposure = 0, MusicVolume = 0;
+};
+
+} // namespace
+
+// With music, a voice, a clip of its map, and cuts of both editors.
+TEST_F(FilmOfTitle, IsShotAsItsMakerHasSetIt)
+{
+    const auto bright = NewBlock<CGameCtnMediaBlockToneMapping>();
+    for (SMediaToneKey& key : bright->Keys.Keys) key.Exposure = 2;
+    const CMwNodRef<CGameCtnMediaClipGroup> clips = new CGameCtnMediaClipGroup;
+    SGameCtnMediaClipTrigger& trigger = clips->Triggers[clips->AddClip(MakeClip(*bright).Get())];
+    for (u32 i = 0; i < 8 * 16 * 8; ++i) trigger.Coords.push_back({ i % 8, i / 64, i / 8 % 8 });
+    trigger.UpdateBox();
+    DriveOnOasis(clips);
+
+    ChooseReplay(u"Autosaves\\ann_Oasis.Replay.kvz", "ButtonEdit");
+    const auto music = NewBlock<CGameCtnMediaBlockSound>();
+    music->IsMusic = true;
+    const auto volumes = NewBlock<CGameCtnMediaBlockMusicEffect>();
+    for (SMediaVolumesKey& key : volumes->Keys.Keys) key.MusicVolume = 0.25f;
+    Add(*music), Add(*NewBlock<CGameCtnMediaBlockSound>()), Add(*volumes), Add(*NewBlock<CGameCtnMediaBlockDOF>());
+    SaveFilm(u"One");
+    ChooseReplay(u"Autosaves\\One.Replay.Kvz", "ButtonSimpleEdit");
+    GetTracker().SetTime(0.25f);
+    WriteMember(GetTracker(), "CameraKeyInsert", static_cast<CMwNod*>(nullptr));
+    SaveFilm(u"Two");
+    const auto params = CGameCtnMediaShootParams::GetOfProfile(Game->Game.Profile.Get());
+    params->VideoFps = 10, params->Duration = 0.4f, params->HqSampleCountPerAxe = 3;
+    ChooseReplay(u"Autosaves\\Two.Replay.Kvz", "ButtonEdit");
+    GetTracker().Select(0, 1);
+    WriteMember(GetTracker(), "CamGameCur", kCameraFirstPerson);
+
+    const struct {
+        const char *Box, *Orders, *Pictures, *Seen;
+    } boxes[] = { { "", "3x3 MB", "++++", "ooii" },
+                  { "ButtonSharpen", "3x3 sharp MB", "++++", "ooii" },
+                  { "ButtonVideoHqDOF", "3x3 sharp MB DOF", "++++", "ooii" },
+                  { "ButtonVideoHqMB", "3x3 sharp DOF", "+++++", "oooii" },
+                  { "ButtonVideoHqCarReflects", "3x3 sharp DOF cars", "+++++", "oooii" },
+                  { "ButtonVideoReflectSubSample", "3x3 sharp DOF cars sub", "+++++", "oooii" },
+                  { "ButtonVideoReflectRayCast", "3x3 sharp DOF cars sub ray", "+++++", "oooii" },
+                  { "ButtonShootAudio", "3x3 sharp DOF cars sub ray sound", "+++++", "oooii" } };
+    for (const auto& [box, orders, pictures, seen] : boxes) {
+        SCOPED_TRACE(box);
+        EXPECT_EQ(Shoot("ButShootVideo", box), orders);
+        EXPECT_EQ(Pictures, pictures);
+        EXPECT_EQ(Seen, seen);
+        EXPECT_EQ(Exposure, 2);
+        EXPECT_EQ(Playing, "music voice ");
+        EXPECT_EQ(MusicVolume, 0.25f);
+    }
+
+    // Pictures begin with other settings, and are taken from where the editor stands.
+    GetTracker().SetTime(0.3f);
+    for (const auto& [box, orders] : { std::pair("", "3x3 cars sub"),
+                                       { "ButtonSharpen", "3x3 sharp cars sub" },
+                                       { "ButtonVideoHqMB", "3x3 sharp MB cars sub" },
+                                       { "ButtonVideoHqDOF", "3x3 sharp MB DOF cars sub" },
+                                       { "ButtonVideoReflectRayCast", "3x3 sharp MB DOF cars sub ray" } }) {
+        SCOPED_TRACE(box);
+        EXPECT_EQ(Shoot("ButShootScreen", box), orders);
+        EXPECT_EQ(Pictures, "+");
+        EXPECT_EQ(Seen, "i");
+        GetTracker().ZizuzUzevedaContext->PictureParams->Duration = 0.1f; // of all that time, once motion blurs
+    }
 }
 
 TEST_F(WholeTitle, SeveralMapsArePlayedInTurn)

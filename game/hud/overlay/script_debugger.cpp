@@ -84,12 +84,14 @@ bool CGameScriptDebugger::UpdateLists()
         const SScriptCompilationMessage* const error = failure.Log.FirstError();
         const bool isInText = error && error->FileName.empty();
         const CFastStringInt log = FromUtf8(failure.Log.GetText());
-        isChanged |= AddFailure({ failure.Source, log, isInText ? error->Line : 0 },
+        isChanged |= AddFailure({ failure.Source, log, isInText ? error->Line : 0, failure.ClassAliases },
                                 u"Script compilation failed: " + log + u'\n');
     }
     for (const CScriptEngine::SLastWords& last : engine.TakeLastWords()) {
         AppendConsole(nullptr, last.Log);
-        if (last.Error.empty() || !AddFailure({ last.Source, last.Error, last.Line }, last.Error + u'\n')) continue;
+        if (last.Error.empty() ||
+            !AddFailure({ last.Source, last.Error, last.Line, last.ClassAliases }, last.Error + u'\n'))
+            continue;
         isChanged = true;
         if (IsOpen() || !last.OpensDebugger) continue;
         SetVisibility(EVisibility::Full);
@@ -105,7 +107,7 @@ bool CGameScriptDebugger::UpdateLists()
 bool CGameScriptDebugger::AddFailure(SFailure failure, const CFastStringInt& text)
 {
     constexpr size_t kMaxFailures = 100;
-    if (std::ranges::count(m_Failures, failure) != 0) return false;
+    if (std::ranges::any_of(m_Failures, [&](const SFailure& known) { return known.IsAs(failure); })) return false;
     if (m_Failures.size() == kMaxFailures) m_Failures.erase(m_Failures.begin());
     m_Failures.push_back(std::move(failure));
     AppendConsole(nullptr, text);
@@ -176,10 +178,12 @@ void CGameScriptDebugger::ShowSource()
     if (m_IsFailureSelected && m_Selected < m_Failures.size()) {
         source = m_Failures[m_Selected].Source;
         line = m_Failures[m_Selected].Line;
+        m_Code->SetClassAliases(m_Failures[m_Selected].ClassAliases);
     } else if (!m_IsFailureSelected && m_Selected < m_Instances.size()) {
         const CScriptExecutionContext& context = *m_Instances[m_Selected].Context;
         const SScriptPosition position = context.GetPosition();
         source = context.GetScript().Source;
+        m_Code->SetClassAliases(context.GetScript().Params.ClassAliases);
         if (position.FileName.empty()) line = position.Line;
     }
     m_Code->SetText(source);

@@ -3,6 +3,7 @@
 #include "core/buffer.h"
 #include "core/nod_link.h"
 #include "game/menus/system_overlay.h"
+#include "script/compilation.h"
 
 #include <unordered_set>
 
@@ -33,8 +34,12 @@ private:
     struct SFailure {
         CFastStringInt Source, Log;
         s32 Line; // 0: the text itself has no error
+        std::span<const SScriptClassAlias> ClassAliases;
 
-        bool operator==(const SFailure&) const = default;
+        bool IsAs(const SFailure& other) const
+        {
+            return Source == other.Source && Log == other.Log && Line == other.Line;
+        }
     };
 
     void SetVisibility(const EVisibility& visibility);

@@ -7,9 +7,11 @@
 #include "control/lists/list_card.h"
 #include "control/lookup.h"
 #include "control/quad.h"
+#include "control/style/style.h"
 #include "game/drovalink/script_handler.h"
 #include "input/desc.h"
 #include "input/keys.h"
+#include "plug/geometry/visuals/visual_3d.h"
 #include "script/engine.h"
 #include "tests/controls.h"
 #include "tests/fixtures.h"
@@ -115,6 +117,38 @@ TEST_F(ScriptDebugger, OpensAtTheScriptThatFails)
     EXPECT_FALSE(Find<CControlBase>("FrameFullMode").GetIsVisible()); // a small one stays small
     EXPECT_EQ(Console(), "fine \nbad \n[2, 10] Division by zero\n[1, 10] Division by zero\n");
     EXPECT_EQ(Code(), "");
+}
+
+TEST_F(ScriptDebugger, KnowsTheClassesOfAScriptByItsNames)
+{
+    auto& code = Find<CControlScriptEditor>("ScriptCode");
+    const CMwNodRef<CControlStyle> style = new CControlStyle;
+    style->Font = NewFont();
+    style->FontHeight = 0.1f;
+    code.SetStyle(style.Get());
+    code.SetSize({ 5, 1 });
+    const auto hasClassName = [&] {
+        const auto isSo = [](const SPlugVisual3DVertex& vertex) { return vertex.Color == GmVec4(0.5f, 1, 0.5f, 1); };
+        return std::ranges::any_of(code.GetDisplayTree()->GetHierarchy(), [&](const CPlugTree* tree) {
+            auto* const visual = dynamic_cast<CPlugVisual3D*>(tree->Visual.Get());
+            return visual && std::ranges::any_of(visual->GetVertexArray(), isSo);
+        });
+    };
+    constexpr SScriptClassAlias kLabel{ "CGameDrovalinkLabel", "CYvLabel" };
+    constexpr const char* kText = "declare CYvLabel L; log(1 / 0);";
+    for (const u32 aliasCount : { 1, 0 }) {
+        SScriptCompilationLog log;
+        CScript* const script = CScriptEngine::Get()->CompileScript(
+            kText, { .ClassAliases = { &kLabel, aliasCount }, .DebuggerVisible = true, .KeepSource = true }, &log);
+        EXPECT_EQ(bool(script), aliasCount == 1) << log.GetText();
+        if (script) Run(*CScriptEngine::Get()->CreateContext(*script, nullptr));
+        Update();
+        if (!script)
+            FindControlByName(Find<CControlListCard>("ListDebugCompils").GetListCard(0), "ButtonSelection")->OnAction();
+        Update();
+        EXPECT_EQ(Code(), kText);
+        EXPECT_EQ(hasClassName(), aliasCount == 1);
+    }
 }
 
 // A page that its server sends again each second.

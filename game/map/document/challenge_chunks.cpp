@@ -67,7 +67,7 @@ void DoBlocks(CGameCtnChallenge& map, CClassicArchive& archive, FBlocks& blocks,
     constexpr u32 kSmallestRecord = 10;
     archive.DoCount(&blocks, kSmallestRecord);
     for (auto& block : blocks) {
-        if (!archive.IsWriting) block = new CGameCtnBlock;
+        if (!block) block = new CGameCtnBlock;
         block->ArchiveMapRecord(archive, map.Identifier.Collection, kMakerId, version);
     }
 }

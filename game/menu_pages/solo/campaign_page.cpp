@@ -98,6 +98,7 @@ void CCampaignPage::MenuCampaign_Show(EForm form)
     const CGameCtnCampaign* const campaign = GetCampaign();
     if (form == EForm::Solo && Menus.App) {
         Menus.App->Scores->StartUpdateSoloScores();
+        Menus.App->Scores->StartUpdateScoresComputerScripts();
         if (campaign) Menus.App->Scores->RequestCampaignScores(campaign->CampaignId);
     }
     CGameMenuFrame* const frame = Menus.FindPage("FrameSolo");

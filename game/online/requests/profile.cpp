@@ -81,23 +81,36 @@ CGameMasterServer::FRequestFor<CGameMasterServer::FChunkInfos> CGameMasterServer
     return request;
 }
 
-static std::shared_ptr<const SGameStationDesc> ReadStation(const TiXmlElement& entry)
+// What is not in it stays as it was.
+static void ReadStation(const TiXmlElement& entry, SGameStationDesc& station)
 {
     const CXmlFields fields(entry);
-    const CFastString title = fields.Text("ti");
-    const auto station = std::make_shared<SGameStationDesc>();
-    station->StationId = s32(fields.Number("i"));
-    station->State = fields.Number("st");
-    if (!title.empty()) station->TitleId = CMwId(title);
-    station->TitleChecksum = ChecksumFromText(fields.Text("h"));
-    station->Value = fields.Number("v");
-    station->StoredOnline = fields.Flag("o");
-    station->TitleAssigned = !title.empty();
-    station->Installs = fields.Number("n");
-    station->CurrentPlayers = fields.Number("p");
-    station->TotalMedals = fields.Number("tm");
-    station->CurrentMedals = fields.Number("cm");
-    return station;
+    station.StationId = s32(fields.Number("i", u32(station.StationId)));
+    if (entry.FirstChildElement("ti")) {
+        const CFastString title = fields.Text("ti");
+        station.TitleAssigned = !title.empty();
+        station.TitleId = station.TitleAssigned ? CMwId(title) : CMwId();
+    }
+    if (entry.FirstChildElement("h")) station.TitleChecksum = ChecksumFromText(fields.Text("h"));
+    station.State = fields.Number("st", station.State);
+    station.Value = fields.Number("v", station.Value);
+    station.StoredOnline = fields.Number("o", station.StoredOnline) != 0;
+    station.Installs = fields.Number("n", station.Installs);
+    station.CurrentPlayers = fields.Number("p", station.CurrentPlayers);
+    station.TotalMedals = fields.Number("tm", station.TotalMedals);
+    station.CurrentMedals = fields.Number("cm", station.CurrentMedals);
+}
+
+// The answer is the station as the master server has it: perhaps it keeps to another pack of the title.
+CGameMasterServer::FRequest CGameMasterServer::UpdateDrovaSphereStationInfos(std::shared_ptr<SGameStationDesc> station)
+{
+    return new CGameMasterServerRequest(
+        "UpdateDrovaSphereStationInfos",
+        { { "i", station->StationId },
+          { "st", station->State },
+          { "ti", station->TitleId.GetText(true) },
+          { "h", CSystemPackDesc::ChecksumToText(station->TitleChecksum).substr(2) } },
+        [station](const CGameMasterAnswer& answer) { ReadStation(answer.Content, *station); });
 }
 
 // What he has done with a station while he was offline stays so.
@@ -138,7 +151,11 @@ void CGameMasterServer::ReadOnlineProfile(const CGameMasterAnswer& answer)
     if (isTold("rn")) OnlineProfile.ReceivesNews = AcceptsNews = answer.Flag("rn");
     if (const TiXmlElement* const buddies = answer.Content.FirstChildElement("b"))
         OnlineProfile.Buddies.reset(static_cast<TiXmlElement*>(buddies->Clone()));
-    for (const TiXmlElement* const station : answer.List("s")) OnlineProfile.Stations.push_back(ReadStation(*station));
+    for (const TiXmlElement* const entry : answer.List("s")) {
+        const auto station = std::make_shared<SGameStationDesc>();
+        ReadStation(*entry, *station);
+        OnlineProfile.Stations.push_back(station);
+    }
     OnlineProfile.Date = DateFromText(answer.Text("up"));
     const bool takesHisName = account && account->Logins->Unsent.NickName && OnlineProfile.NickName.empty();
     OnlineProfile.HasOfflineChanges = takesHisName || (account && account->IsUnsent(OnlineProfile.Date));

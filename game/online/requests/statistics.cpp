@@ -1,10 +1,8 @@
 #include "core/members/member_path.h"
 #include "game/online/master_server.h"
 #include "game/profile/chunks/game_stats.h"
-#include "game/profile/chunks/stations.h"
-#include "system/packs/pack_desc.h"
 
-// What the player has done, and the stations of his start page.
+// What the player has done.
 
 // The sums of his statistics are the members that tell a total.
 static std::vector<SGameNamedValue> ListTotals(CGamePlayerProfileChunk_GameStats& statistics)
@@ -51,20 +49,4 @@ CGameMasterServer::FRequest CGameMasterServer::SendMedals(std::span<const SGameM
         };
     });
     return request;
-}
-
-CGameMasterServer::FRequest CGameMasterServer::UpdateDrovaSphereStationInfos(std::shared_ptr<SGameStationDesc> station)
-{
-    return new CGameMasterServerRequest("UpdateDrovaSphereStationInfos",
-                                        { { "i", station->StationId },
-                                          { "st", station->State },
-                                          { "ti", station->TitleId.GetText(true) },
-                                          { "h", CSystemPackDesc::ChecksumToText(station->TitleChecksum).substr(2) } },
-                                        [station](const CGameMasterAnswer& answer) {
-                                            station->StoredOnline = true;
-                                            station->Installs = answer.Number("n");
-                                            station->CurrentPlayers = answer.Number("p");
-                                            station->TotalMedals = answer.Number("tm");
-                                            station->CurrentMedals = answer.Number("cm");
-                                        });
 }

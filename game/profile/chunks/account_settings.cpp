@@ -106,7 +106,7 @@ void CGamePlayerProfileChunk_AccountSettings::ArchiveBuddies(CClassicArchive& ar
 {
     archive.DoCount(&m_Buddies, 16);
     for (CMwNodRef<CGameBuddy>& buddy : m_Buddies) {
-        if (!archive.IsWriting) buddy = new CGameBuddy;
+        if (!buddy) buddy = new CGameBuddy;
         buddy->ArchiveRecord(archive);
     }
 }

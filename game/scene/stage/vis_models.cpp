@@ -43,7 +43,7 @@ static CMwNodRef<CMwNod> BuildVisModel(const CGameCtnObjectInfo& owner, const SG
     CMwNod* const model = owner.VisModel.Get();
     if (!model) return {};
     if (model->IsKindOf(ClassIdOf<CPlugCharVisModel>))
-        return static_cast<CPlugCharVisModel*>(model)->Instantiate().Get();
+        return static_cast<CPlugCharVisModel*>(model)->Instantiate(folders).Get();
     if (IsVehicle(owner))
         return static_cast<CPlugVehicleVisModel*>(model)->CreateInstance(folders, EVehicleQuality(key.Quality)).Get();
     return model->IsKindOf(ClassIdOf<CPlugSolid>) ? model : nullptr;

@@ -11,9 +11,11 @@
 #include "hms/packer/zone_vpacker.h"
 #include "hms/physics/coll_zone.h"
 #include "hms/zone.h"
+#include "plug/anim/anim_file.h"
 #include "plug/engine.h"
 #include "plug/model/decorator.h"
 #include "plug/physics/tree_surfaces.h"
+#include "scene/characters/mgr_char_vis.h"
 #include "scene/decals/decals_manager.h"
 #include "scene/effects/colour/bloom_hdr.h"
 #include "scene/effects/colour/tone_mapping.h"
@@ -121,6 +123,7 @@ void SetUpPhysics(CScene3d& scene, const CGameCtnChallenge& map)
     for (const u32 manager : { ClassIdOf<CSceneMgrVehicleVis>, ClassIdOf<CSceneMgrAnim>, ClassIdOf<CSceneMgrCharVis>,
                                ClassIdOf<CSceneMgrBulletVis> })
         scene.CreateManager(manager);
+    scene.GetManager<CSceneMgrCharVis>()->SetCinematicLibrary(physics.AnimFile.Get()); // the clips of its items
     CHmsCollZone& zone = *physics.MgrCollision;
     const float size = map.Grid->GetCells().SquareSize;
     GmBoxAligned box;

@@ -59,7 +59,7 @@ CMwRoutineOf<SGameMasterEnd> AskToConnect(FDialogs dialogs, CFastString address,
     const CShownDialog shown(*dialogs, ShowConnecting(*dialogs, address));
     auto asking = AskMasterServer(request);
     while (asking.Resume()) {
-        if (shown.GetAnswer() != EDialogAnswer::None) request->Cancel();
+        if (shown.IsCancelled()) request->Cancel();
         co_await NextFrame();
     }
     co_return co_await std::move(asking);
@@ -78,7 +78,7 @@ CMwRoutineOf<bool> Pause(FDialogs dialogs, CFastString address)
     constexpr u32 kPause = 5000; // ms
     std::optional<CShownDialog> shown;
     if (dialogs) shown.emplace(*dialogs, ShowConnecting(*dialogs, address));
-    const auto isCancelled = [&] { return shown && shown->GetAnswer() != EDialogAnswer::None; };
+    const auto isCancelled = [&] { return shown && shown->IsCancelled(); };
     for (const u32 start = MwGetTime(EMwClock::Computer); MwGetTime(EMwClock::Computer) - start < kPause;) {
         if (isCancelled()) break;
         co_await NextFrame();
@@ -130,7 +130,7 @@ CMwRoutineOf<bool> WaitInMasterServerQueue(bool isSilent)
     if (dialogs)
         shown.emplace(*dialogs,
                       dialogs->DoWaitMessage({ .Message = message, .HasProgress = true, .Abort = u"Cancel" }));
-    const auto isCancelled = [&shown] { return shown && shown->GetAnswer() != EDialogAnswer::None; };
+    const auto isCancelled = [&shown] { return shown && shown->IsCancelled(); };
     const u32 start = MwGetTime(EMwClock::Computer);
     for (u64 passed = 0; passed < time && !isCancelled(); passed = MwGetTime(EMwClock::Computer) - start) {
         const u64 left = time - passed;

@@ -175,7 +175,7 @@ public:
     {
     }
 
-    bool IsAborted() const { return m_Shown && m_Shown->GetAnswer() == EDialogAnswer::Yes; }
+    bool IsAborted() const { return m_Shown && m_Shown->IsCancelled(); }
     void Update(const CGameNetDataDownload& download)
     {
         const u32 now = MwGetTime(EMwClock::Computer);
@@ -217,7 +217,7 @@ CMwRoutineOf<SGameDownloadEnd> CGameDownloads::CompleteDataDownloadOrUpdate(FDow
             co_await NextFrame();
             u32 done, total;
             download->GetProgress(&done, &total);
-            end.IsCancelled = shown && shown->GetAnswer() == EDialogAnswer::Yes;
+            end.IsCancelled = shown && shown->IsCancelled();
             end.IsStuck = standstill.IsOver(done);
         }
     } else {

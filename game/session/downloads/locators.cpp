@@ -28,7 +28,7 @@ CMwRoutine CheckLocatorDatabase(CMwNodRef<CGameDownloads> downloads, CGameDialog
     const CSystemConfig* const config = downloads->App.Config.Get();
     if (!config || config->AutoUpdateLocatorDBUrl.empty()) co_return;
     SGameWebRequest request = { config->AutoUpdateLocatorDBUrl };
-    request.IsCancelled = [wait] { return wait && *wait == EDialogAnswer::Yes; };
+    request.IsCancelled = [wait] { return CShownDialog::IsCancelled(wait); };
     const CSystemFid* const old = CSystemEngine::s_Instance->FindConfigFile(kLocatorsName);
     u64 time = 0;
     if (old && GetFileLastWriteTime(old->GetFullFileName(), &time)) {
@@ -56,7 +56,7 @@ CMwRoutineOf<SOutdated> VerifyPackDescToUpdateList(CMwNodRef<CGameDownloads> dow
         u64 time = 0;
         if (desc->GetFid()) GetFileLastWriteTime(desc->GetFid()->GetFullFileName(), &time);
         SGameWebRequest request = { .Url = desc->Url, .Limits = GetStrangerLimits(desc->IsUrlOfNeighbour) };
-        request.IsCancelled = [&] { return wait.GetAnswer() == EDialogAnswer::Yes; };
+        request.IsCancelled = [&] { return wait.IsCancelled(); };
         const SGameWebDate date = co_await CheckDate(&downloads->Server, request, time);
         outdated.IsCancelled = request.IsCancelled();
         if (outdated.IsCancelled) break;

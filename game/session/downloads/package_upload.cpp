@@ -41,7 +41,7 @@ CMwRoutineOf<bool> UploadTitlePackage(CMwNodRef<CGameDownloads> downloads, CMwNo
         CMwRoutineOf<SGameMasterEnd> answer = AskMasterServer(request);
         while (answer.Resume()) {
             co_await NextFrame();
-            if (wait->GetAnswer() == EDialogAnswer::Yes) co_return false;
+            if (wait->IsCancelled()) co_return false;
         }
         const SGameMasterEnd end = co_await std::move(answer);
         if (end.Error == kIsComplete) break;

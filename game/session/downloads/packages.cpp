@@ -43,7 +43,7 @@ public:
             ++m_FileCount;
             m_Size += file.Size;
         }
-        const SDataSize size = FormatDataSize(m_Size);
+        const SDataSize size = FormatDataSize(m_Size, true);
         if (m_Page)
             m_Page->Show(TranslateMessage(u"Updating game files : %1%2", { size.Number, size.Unit }), packages.PageUrl);
     }
@@ -57,7 +57,7 @@ public:
     void ShowFile(const CFastStringInt& name, u32 done, u32 total)
     {
         const auto getRatio = [](u64 part, u64 whole) { return whole == 0 ? 0 : float(double(part) / double(whole)); };
-        m_Page->SetOverall(getRatio(m_Done + done, m_Size),
+        m_Page->SetOverall(getRatio(m_Done + done, std::max(m_Size, m_Done + total)), // nobody tells the size of titles
                            TranslateMessage(u"File %1 of %2 : %3... ", { Widen(std::to_string(m_FilesDone + 1)),
                                                                          Widen(std::to_string(m_FileCount)), name }));
         const SDataSize received = FormatDataSize(done, true), expected = FormatDataSize(total, true);
@@ -100,6 +100,7 @@ public:
 
 private:
     bool TakeLocalCopy();
+    CMwRoutineOf<bool> IsAborted() const;
     CMwRoutineOf<FPackageAddresses> FindAddresses();
     CMwRoutineOf<SGameDownloadEnd> TryAddresses(FPackageAddresses addresses);
     CMwRoutineOf<SGameDownloadEnd> TryOnce(CMwNodRef<CGameNetDataDownload> download);
@@ -129,12 +130,20 @@ bool CPackage::TakeLocalCopy()
     const CFastStringInt name = m_File.Filename.substr(0, m_File.Filename.size() - extensions.size());
     CSystemFid* const copy =
         name.empty()
-            ? nullptr
+            ? m_Installed.Get()
             : m_RefFile->Folder->GetFidByPath(name + u'.' + Widen(ChecksumToHex(m_File.Checksum)) + extensions);
     if (!copy || !copy->Exists()) return false;
     if (MoveFileEnsuringFolder(copy->GetFullFileName(), m_RefFile->GetFullFileName()) && IsAsListed()) return true;
     m_RefFile->DeleteOnDisk(true);
     return false;
+}
+
+// The player has pressed the page's button, and means it.
+CMwRoutineOf<bool> CPackage::IsAborted() const
+{
+    CGameUpdatePage* const page = m_Progress.GetPage();
+    if (!page || !page->TakeAbort() || !m_Dialogs) co_return false;
+    co_return co_await AskYesNo(m_Dialogs, { TranslateMessage(u"Do you want to cancel this update ?") });
 }
 
 CMwRoutineOf<FPackageAddresses> CPackage::FindAddresses()
@@ -143,7 +152,10 @@ CMwRoutineOf<FPackageAddresses> CPackage::FindAddresses()
     for (;;) {
         const CMwNodRef<CRequest> request = new CRequest(
             "GetPackageUpdateUrl", { { "c", ChecksumToHex(m_File.Checksum) }, { "i", false } }, ReadPackageAddresses);
-        SGameMasterEnd end = co_await AskMasterServer(request);
+        auto asking = AskMasterServer(request);
+        for (; asking.Resume(); co_await NextFrame())
+            if (co_await IsAborted()) co_return FPackageAddresses();
+        SGameMasterEnd end = co_await std::move(asking);
         if (end && !request->Answer.empty()) co_return request->Answer;
         if (end) end.Text = m_Downloads->Server.GetErrorText(kNetBadReply);
         if (!co_await ReportNoContact(end.Text)) co_return FPackageAddresses();
@@ -162,9 +174,7 @@ CMwRoutineOf<SGameDownloadEnd> CPackage::TryOnce(CMwNodRef<CGameNetDataDownload>
         download->GetProgress(&done, &total);
         m_Progress.ShowFile(m_File.DisplayName, done, total);
         co_await NextFrame();
-        if (!page->TakeAbort() || !m_Dialogs) continue;
-        if (co_await AskYesNo(m_Dialogs, { TranslateMessage(u"Do you want to cancel this update ?") }))
-            co_return SGameDownloadEnd{ .IsCancelled = true };
+        if (co_await IsAborted()) co_return SGameDownloadEnd{ .IsCancelled = true };
     }
     co_return co_await std::move(routine);
 }

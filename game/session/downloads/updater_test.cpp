@@ -267,6 +267,27 @@ TEST_F(Updater, AsksThePlayer)
     EXPECT_FALSE(ask(1));
 }
 
+// Also while the master server is still asked where the file is.
+TEST_F(Updater, MayBeCancelledFromItsFirstMomentOn)
+{
+    struct CPage : CGameUpdatePage {
+        CPage() { s_UpdatePage = this; }
+        ~CPage() { s_UpdatePage = nullptr; }
+        void Show(const CFastStringInt&, const CFastStringInt&) override {}
+        void SetOverall(float, const CFastStringInt&) override {}
+        void SetCurrent(float, const CFastStringInt&) override {}
+        bool TakeAbort() override { return true; }
+        void Leave() override { HasLeft = true; }
+        bool HasLeft = false;
+    } page;
+    Server.Mischief["GetPackageUpdateUrl"] = CStandInMasterServer::Silence;
+    SetList({ { "Rock.zip", "rock" } });
+    EXPECT_FALSE(Update({ "ButtonYes" }).CanContinue);
+    EXPECT_EQ(Messages.size(), 2u);
+    EXPECT_EQ(Messages.back(), "Do you want to cancel this update ?");
+    EXPECT_TRUE(page.HasLeft);
+}
+
 // Asked again and again at each start, or said to need a restart, it would never end.
 TEST_F(Updater, OffersToTryADamagedArchiveAgain)
 {

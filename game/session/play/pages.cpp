@@ -153,40 +153,53 @@ void TakePageAnswer(CGameNetwork& session, const CGameNetFormPlayground& form)
 
 CGameNetDrovalinkPage::~CGameNetDrovalinkPage() = default;
 
-// Documents take many times their text.
-std::shared_ptr<const CXmlTree> CGameShownPages::Hold(std::shared_ptr<const CXmlTree> document, size_t textSize)
-{
-    const std::shared_ptr<CFileBudget> part = CFileBudget::MakePart(m_Texts);
-    if (!part->Take(textSize)) return nullptr;
-    return { document.get(), [document, part](const CXmlTree*) {} };
-}
-
 void CGameShownPages::Take(const CGameNetFormPlayground& form)
 {
     const auto& [number, timeOut, hidesOnClick, xml] = form.PageShown;
     if (xml.empty()) return Hide();
+    const std::shared_ptr<CFileBudget> room = CFileBudget::MakePart(m_Texts);
+    if (!room->Take(xml.size())) return Log("The server sends too many pages: the last ones are not shown.");
+    m_Arrived.push_back({ { xml, timeOut, hidesOnClick }, number, room });
+    ReadArrived();
+}
+
+// To read them takes as long as to show them: they wait for their turn, too.
+void CGameShownPages::ReadArrived()
+{
+    const std::shared_ptr<CPageShare> share = m_Session.PlayersUI->PageShare;
+    while (!m_Arrived.empty() && share->HasTime()) {
+        const SArrived next = std::move(m_Arrived.front());
+        m_Arrived.pop_front();
+        share->Spend([&] { Read(next); });
+    }
+}
+
+void CGameShownPages::Read(const SArrived& arrived)
+{
     std::erase_if(m_Pages, [](const auto& page) { return page->Id.empty(); });
     SParsedPages parsed;
     CFastString error;
-    if (!ParsePages(xml, &parsed, &error)) return;
-    const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs, end = timeOut != 0 ? now + timeOut : 0;
+    if (!ParsePages(arrived.Pages.Xml, &parsed, &error)) return;
+    const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs, timeOut = arrived.Pages.TimeOut;
+    const u32 end = timeOut != 0 ? now + timeOut : 0;
     if (parsed.Hidden) {
         m_Session.UIConfigMgr->SetLocalOverrides(parsed.Hidden->Flags, parsed.Hidden->ScoreTable);
         m_OverridesEnd = parsed.Pages.empty() ? std::optional(end) : std::nullopt;
     }
     constexpr size_t kMostPages = 255; // their numbers begin anew then
-    const auto document = parsed.Pages.empty() ? nullptr : Hold(parsed.Document, xml.size());
+    const std::shared_ptr<const CXmlTree> document(parsed.Document.get(),
+                                                   [held = parsed.Document, room = arrived.Room](auto*) {});
     for (const TiXmlElement* const element : parsed.Pages) {
         const CFastString id = IdOf(*element);
         const auto known = id.empty() ? m_Pages.end() : std::ranges::find(m_Pages, id, &CGameNetDrovalinkPage::Id);
         const bool isNew = known == m_Pages.end();
-        if (!document || (isNew && m_Pages.size() >= kMostPages))
+        if (isNew && m_Pages.size() >= kMostPages)
             return Log("The server sends too many pages: the last ones are not shown.");
         CGameNetDrovalinkPage& page = isNew ? *m_Pages.emplace_back(new CGameNetDrovalinkPage) : **known;
         page.Id = id;
-        page.Number = number;
+        page.Number = arrived.Number;
         page.EndTime = end;
-        page.HidesOnClick = hidesOnClick;
+        page.HidesOnClick = arrived.Pages.HidesOnClick;
         page.Shown = nullptr;
         page.Document = document;
         page.Element = element;
@@ -195,6 +208,7 @@ void CGameShownPages::Take(const CGameNetFormPlayground& form)
 
 void CGameShownPages::Hide()
 {
+    m_Arrived.clear();
     m_Pages.clear();
     ShowWholeUI();
 }
@@ -205,8 +219,9 @@ void CGameShownPages::ShowWholeUI()
     m_Session.UIConfigMgr->SetLocalOverrides(0, 0);
 }
 
-void CGameShownPages::Expire()
+void CGameShownPages::Update()
 {
+    ReadArrived();
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     const auto isOver = [now](u32 end) { return end != 0 && IsTimeReached(now, end); };
     std::erase_if(m_Pages, [&](const auto& page) { return isOver(page->EndTime); });

@@ -4,6 +4,7 @@
 #include "core/nod_link.h"
 #include "core/text/text.h"
 
+#include <deque>
 #include <memory>
 #include <optional>
 #include <span>
@@ -48,17 +49,25 @@ public:
 
     void Take(const CGameNetFormPlayground& form);
     void Hide();
-    void Expire();
+    void Update();                               // each frame
     void Answer(const SDrovalinkAction& action); // the player has clicked
     const std::vector<CMwNodRef<CGameNetDrovalinkPage>>& Get() const { return m_Pages; }
 
 private:
+    struct SArrived {
+        SGameSentPages Pages;
+        u8 Number;
+        std::shared_ptr<CFileBudget> Room;
+    };
+    void ReadArrived();
+    void Read(const SArrived& arrived);
     void ShowWholeUI();
-    std::shared_ptr<const CXmlTree> Hold(std::shared_ptr<const CXmlTree> document, size_t textSize); // null: no room
 
     CGameNetwork& m_Session;
     std::vector<CMwNodRef<CGameNetDrovalinkPage>> m_Pages;
-    const std::shared_ptr<CFileBudget> m_Texts = std::make_shared<CFileBudget>(0, 2 << 20); // of their documents
+    std::deque<SArrived> m_Arrived; // and not read so far
+    // Of all of them: documents take many times their text.
+    const std::shared_ptr<CFileBudget> m_Texts = std::make_shared<CFileBudget>(0, 2 << 20);
     // What was sent without a page hides parts of the interface for a time of its own, as EndTime. Else with the pages.
     std::optional<u32> m_OverridesEnd;
 };

@@ -62,7 +62,7 @@ std::shared_ptr<SGameUIVariables> CGamePlayersUI::GetVariables(u8 playerId)
 void CGamePlayersUI::Update(u32 now)
 {
     Variables.Update(now);
-    Pages.Expire();
+    Pages.Update();
 }
 
 void SetUIServer(CGameNetwork& session, bool on)

@@ -84,23 +84,29 @@ public:
     bool IsOver(CGameCtnNetwork& session)
     {
         const SArrivals arrivals = CountArrivals(session);
-        if (!IsEnough(arrivals)) return false;
+        const u32 waited = m_Waited.Get(), step = waited - std::exchange(m_LastWaited, waited);
+        if (!IsEnough(arrivals, waited)) {
+            if (waited > kAtLeast && arrivals.Here.size() >= arrivals.Missing.size())
+                for (SGameNetMember* const member : arrivals.Missing) member->Patience.OnWaited(step);
+            return false;
+        }
         for (SGameNetMember* const member : arrivals.Here) member->Patience.OnInTime();
         for (SGameNetMember* const member : arrivals.Missing) member->Patience.OnMissed();
         return true;
     }
 
 private:
-    bool IsEnough(const SArrivals& arrivals)
+    static constexpr u32 kAtLeast = 4000, kForAnybody = 120'000, kForOthers = 15000; // ms
+
+    bool IsEnough(const SArrivals& arrivals, u32 waited)
     {
-        constexpr u32 kAtLeast = 4000, kForAnybody = 120'000, kForOthers = 15000; // ms
-        const u32 waited = m_Waited.Get();
         if (!arrivals.Here.empty() && !m_FirstArrival) m_FirstArrival = waited;
         if (arrivals.Missing.empty()) return waited >= kAtLeast;
         return m_FirstArrival ? waited - *m_FirstArrival > kForOthers : waited > kForAnybody;
     }
 
     CWaitedTime m_Waited;
+    u32 m_LastWaited = 0;
     std::optional<u32> m_FirstArrival;
 };
 

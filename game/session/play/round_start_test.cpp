@@ -84,27 +84,37 @@ TEST(RoundStart, WaitsAgainForWhoIsInTimeAgain)
     host->Server->Players.clear();
 }
 
-// Whatever he says a moment later.
-TEST(RoundStart, WhoHasArrivedStaysSo)
+// Whatever he says a moment later, and however late he may come.
+TEST(RoundStart, NobodyMakesEachStartLong)
 {
-    CMachine host("host");
-    host.Host();
-    host.AddSilentPlayer("eve", 3);
-    auto& eve = static_cast<CGamePlayerInfo&>(*FindPlayerInfoById(*host, 3));
-    eve.State = kNetPreparing;
-    u32 longStarts = 0;
-    for (int i = 0; i < 12; ++i) {
-        eve.PlaygroundRoundNum = i % 2 ? 0 : 1'000'000;
-        CMwRoutineOf<bool> start = NetLoop_Synchronize(*host);
-        u32 frames = 0;
-        for (; host.Do([&] { return start.Resume(); }); ++frames) {
-            if (frames == 10) eve.PlaygroundRoundNum = 0;
-            host.Frame(100);
+    const struct {
+        const char* What;
+        bool (*IsHere)(int round, u32 frame);
+    } cases[] = {
+        { "takes it back", [](int round, u32 frame) { return round % 2 == 0 && frame < 10; } },
+        { "comes just in time", [](int, u32 frame) { return frame > 140; } },
+    };
+    for (const auto& [what, isHere] : cases) {
+        SCOPED_TRACE(what);
+        CMachine host("host");
+        host.Host();
+        host.AddSilentPlayer("eve", 3);
+        auto& eve = static_cast<CGamePlayerInfo&>(*FindPlayerInfoById(*host, 3));
+        eve.State = kNetPreparing;
+        u32 longStarts = 0;
+        for (int round = 0; round < 12; ++round) {
+            eve.PlaygroundRoundNum = 0;
+            CMwRoutineOf<bool> start = NetLoop_Synchronize(*host);
+            u32 frame = 0;
+            for (; host.Do([&] { return start.Resume(); }); ++frame) {
+                eve.PlaygroundRoundNum = isHere(round, frame) ? 1'000'000 : 0;
+                host.Frame(100);
+            }
+            longStarts += frame > 50;
         }
-        longStarts += frames > 50;
+        EXPECT_LT(longStarts, 5u);
+        host->Server->Players.clear();
     }
-    EXPECT_LT(longStarts, 4u);
-    host->Server->Players.clear();
 }
 
 // Both start at the same round, soon after the later one has come.

@@ -112,7 +112,7 @@ CMwRoutineOf<std::optional<SGameJoining>> ContactServer(CMwNodRef<CGameCtnNetwor
         };
         if (!isQuiet) show();
         const auto isCancelled = [&] {
-            return session->IsQuitting || (shown && shown->GetAnswer() == EDialogAnswer::Yes) ||
+            return session->IsQuitting || (shown && shown->IsCancelled()) ||
                    (joining.IsWantedElsewhere && joining.IsWantedElsewhere());
         };
         co_await MeasureServer(session, server, isCancelled, show);

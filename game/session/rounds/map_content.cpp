@@ -377,7 +377,7 @@ CMwRoutineOf<bool> CGameMapContent::FetchItems()
         const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
         const CShownDialog shown(*dialogs, dialogs->DoWaitMessage({ .Message = Translated(u"Please wait..."),
                                                                     .Abort = Translated(u"Cancel") }));
-        const auto isCancelled = [&] { return shown.GetAnswer() == EDialogAnswer::Yes; };
+        const auto isCancelled = [&] { return shown.IsCancelled(); };
         CStandstill standstill(GameNetTuning.MapWait);
         co_await WaitUntil([&] { return isDone() || isCancelled() || standstill.IsOver(MeasureItems()); });
         if (isCancelled() && !isDone()) co_return false;

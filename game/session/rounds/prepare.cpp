@@ -5,6 +5,7 @@
 #include "game/application/ctn_app.h"
 #include "game/application/input_routing.h"
 #include "game/application/maps/checks.h"
+#include "game/application/maps/load.h"
 #include "game/application/maps/translated.h"
 #include "game/application/server_wait.h"
 #include "game/map/document/challenge.h"
@@ -25,6 +26,7 @@
 #include "game/session/server_log.h"
 #include "game/session/tuning.h"
 #include "game/session/wait.h"
+#include "system/packs/author_files.h"
 
 #include <algorithm>
 
@@ -73,13 +75,27 @@ static void AnnounceMap(CGameCtnNetwork& session)
     SendServerInfo(session);
 }
 
+// The next one may be half copied into its folder just now: nobody has to go for that.
+static bool GoOnWithFormerMap(CGameCtnNetwork& session, CSystemFid* next)
+{
+    CGameMapExchange& former = *session.MapFile;
+    if (former.Bytes.empty() || !next) return false;
+    const CAuthorFiles files = FollowFilesOfMap(*next);
+    SGameMapFile file = ReadMapFile(std::vector(former.Bytes));
+    if (!file.Map) return false;
+    LogOfServer(session, FormatArgs(u"Map %1 goes on.", { file.Map->MapName }));
+    former.Take(std::move(file), former.Uid);
+    return true;
+}
+
 CMwRoutineOf<bool> HostNextMap(CGameCtnNetwork& session)
 {
     constexpr u32 kHeadStart = 1000; // ms, for the players
+    CMwNodRef<CGameCtnChallengeInfo> map;
     CFastStringInt error;
     for (size_t failures = 0; failures < std::max<size_t>(session.Maps->Get().size(), 1); ++failures) {
         if (failures != 0) co_await NextFrame();
-        const CMwNodRef<CGameCtnChallengeInfo> map = session.Maps->TakeNext();
+        map = session.Maps->TakeNext();
         session.RoundMustEnd = false; // whoever wanted another one has it
         if (!map) {
             session.ErrorText = Translated(u"No maps in the playlist match the server settings.");
@@ -87,15 +103,17 @@ CMwRoutineOf<bool> HostNextMap(CGameCtnNetwork& session)
             co_return false;
         }
         error = LoadMapToHost(session, *map);
-        if (!error.empty()) continue;
-        co_await session.MapContent->TakeChecksums();
-        if (!IsPlaying(session)) co_return false;
-        AnnounceMap(session);
-        co_await WaitUntil([] { return false; }, kHeadStart);
-        co_return IsPlaying(session);
+        if (error.empty()) break;
     }
-    session.ErrorText = TellMapFailed(error);
-    co_return false;
+    if (!error.empty() && !GoOnWithFormerMap(session, map->GetFid())) {
+        session.ErrorText = TellMapFailed(error);
+        co_return false;
+    }
+    co_await session.MapContent->TakeChecksums();
+    if (!IsPlaying(session)) co_return false;
+    AnnounceMap(session);
+    co_await WaitUntil([] { return false; }, kHeadStart);
+    co_return IsPlaying(session);
 }
 
 // The others

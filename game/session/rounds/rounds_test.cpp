@@ -265,6 +265,25 @@ TEST_F(NetRounds, DamagedMapsAreLeftOut)
     EXPECT_EQ(Host.Machine->Played, std::vector<std::string>{ "Good" });
 }
 
+// Its owner copies a new version over the only one, which takes longer than the round.
+TEST_F(NetRounds, AHalfCopiedMapEndsNoServer)
+{
+    const char* const uid = "OnlyMapOfThisServer00000001";
+    Host.Machine->Rounds = 3;
+    Host.StartHosting({ Host.AddMap(uid, u"Only") });
+    const auto copy = [&](size_t part) {
+        const std::vector<u8> next = SaveFile(*SPlayer::MakeMap("OnlyMapInItsNextVersion0001", u"Newer"));
+        Host.Files.Disk.Write("user/Maps/" + std::string(uid) + ".Map.Kvz",
+                              { reinterpret_cast<const char*>(next.data()), next.size() / part });
+    };
+    ASSERT_TRUE(StepUntil([&] { return Host.Machine->Played.size() == 1; })) << Log.Text;
+    copy(2);
+    ASSERT_TRUE(StepUntil([&] { return Host.Machine->Played.size() == 2 || !Host.IsPlaying; })) << Log.Text;
+    copy(1);
+    ASSERT_TRUE(StepUntil([&] { return !Host.IsPlaying; })) << Log.Text;
+    EXPECT_EQ(Host.Machine->Played, (std::vector<std::string>{ "Only", "Only", "Newer" })) << Log.Text;
+}
+
 TEST_F(NetRounds, LongMapsStayAtHome)
 {
     for (const u32 size : { CGameCtnNetForm::kMaxMapFile, CGameCtnNetForm::kMaxMapFile + 1 }) {

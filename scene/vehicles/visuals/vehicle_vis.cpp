@@ -233,7 +233,10 @@ void SVehicleVis::UpdateEmitters(const SHmsDynaInstance* body, u32 now)
 
 void SVehicleVis::ApplyDisplay() const
 {
-    if (m_VisDyna) Display.ApplyToItem(*m_Mobil.Item, *m_VisDyna);
+    if (!m_VisDyna) return;
+    SSceneVisItemFlags flags = Display;
+    if (flags.HoldsCamera) flags.HasOcclusion = flags.HasShadow = false; // these would lie before its driver's eyes
+    flags.ApplyToItem(*m_Mobil.Item, *m_VisDyna);
 }
 
 void SVehicleVis::TurnWheels(float dt)
@@ -498,6 +501,12 @@ void SVehicleVis::ApplySample(const SCarSample& sample, const SSampler::SPlace& 
         state->EngineRpm = oldRpm + ClampReal(state->EngineRpm - oldRpm, -step, step);
     } else
         state->UpdatePartStatesFromDamage();
+    if (NoDamage) {
+        state->DamageLevels = {};
+        state->UpdatePartStatesFromDamage();
+        state->PartModes = {};
+        state->PartAngles = {};
+    }
     if (!hasEvents) return;
     const auto hasChanged = [](std::optional<u32>* heard, u32 count) {
         const std::optional<u32> before = std::exchange(*heard, count);

@@ -13,10 +13,7 @@
 
 #include <algorithm>
 
-u64 GetTimeOfFile(const CGameCtnObjectInfo& item)
-{
-    return item.Fid ? GetFileStatus(item.Fid->GetFidOnDisk().GetFullFileName()).LastWriteTime : 0;
-}
+u64 GetTimeOfFile(CSystemFid& file) { return GetFileStatus(file.GetFidOnDisk().GetFullFileName()).LastWriteTime; }
 
 CPlugMapObjectPhyModel* GetAnimatedModel(const CGameCtnObjectInfo* item)
 {

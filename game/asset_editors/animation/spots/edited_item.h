@@ -8,7 +8,7 @@
 
 // Gives it animations where it has none: a first spot, with a place for it, for characters of that skeleton.
 void PrepareAnimatedItem(CGameCtnObjectInfo& item, std::string_view name, const CPlugSkel& skel);
-u64 GetTimeOfFile(const CGameCtnObjectInfo& item); // when it was written: the item may be imported anew meanwhile
+u64 GetTimeOfFile(CSystemFid& file); // when it was written: the item may be imported anew meanwhile
 CPlugMapObjectPhyModel* GetAnimatedModel(const CGameCtnObjectInfo* item); // null for one without
 // It is saved with a copy of these. Whatever stood at a spot that is gone goes as well.
 void SetAnimations(CGameCtnObjectInfo& item, CPlugAnimFile& animations);

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "game/media_tracker/video_output.h"
+#include "plug/file/bitmap.h"
+#include "tests/recording_viewport.h"
+
+// It also counts what it is to write into videos.
+struct CVideoViewport : CRecordingViewport, CVideoOutput {
+    bool StartVideo(const SVideo& video) override
+    {
+        Video = video;
+        return HasCodec;
+    }
+    void AddVideoFrame() override { ++FrameCount; }
+    void AddVideoSound(CPlugFileSnd&) override { ++SoundCount; }
+    void EndVideo() override { ++EndCount; }
+    CMwNodRef<CPlugBitmap> GetPicture() override { return Picture; }
+
+    SVideo Video;
+    bool HasCodec = true;
+    CMwNodRef<CPlugBitmap> Picture;
+    u32 FrameCount = 0, SoundCount = 0, EndCount = 0;
+};
