@@ -202,11 +202,16 @@ TEST_F(OnlinePlayground, AServersPagesFitIntoTheMemory)
             "<drovalink id=\"" + std::to_string(i) + "\">" + CFastString(100'000, ' ') + "</drovalink>";
         Session.PlayersUI->Pages.Take(form);
     }
-    for (const auto& page : Session.PlayersUI->Pages.Get()) size += page->Document ? 100'000 : 0;
+    for (int i = 0; i < 1000 && size <= 1'000'000; ++i) { // they are read one after the other
+        Run(10);
+        size = 0;
+        for (const auto& page : Session.PlayersUI->Pages.Get()) size += page->Document ? 100'000 : 0;
+    }
     EXPECT_LT(size, 3'000'000u);
     EXPECT_GT(size, 1'000'000u);
     Session.PlayersUI->Pages.Hide();
     Session.PlayersUI->Pages.Take(form);
+    for (int i = 0; i < 1000 && Session.PlayersUI->Pages.Get().empty(); ++i) Run(10);
     EXPECT_EQ(Session.PlayersUI->Pages.Get().size(), 1u);
 }
 
