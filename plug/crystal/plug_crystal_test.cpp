@@ -111,7 +111,8 @@ TEST_F(PlugCrystal, EdgesAreAsHardAsBefore)
         again.AddTree(*Resource->BuildTree(true), {});
         EXPECT_EQ(again.GetCrystal()->SmoothFactors.size(), smoothness == 0 ? 6u : 1u);
         u32 vertexCount = 0;
-        for (const CPlugTree* tree : again.BuildTree(true)->GetHierarchy()) {
+        const CMwNodRef<CPlugTree> built = again.BuildTree(true);
+        for (const CPlugTree* tree : built->GetHierarchy()) {
             if (!tree->Visual) continue;
             vertexCount += tree->Visual->GetVertexCount();
             for (const GmVec3& normal : tree->Visual->FindVertexData<GmVec3>(EPlugVertexUsage::Normal))
