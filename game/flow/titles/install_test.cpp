@@ -121,6 +121,7 @@ TEST_F(TitlePacks, BecomeNewerWhereTheMasterServerHasNewerOnes)
 
     // Also when the author takes the last one back.
     for (const auto& [name, date] : { std::pair("New", 2), { "Newest", 3 }, { "Back", 0 } }) {
+        UnloadTitle(*Platform);
         GetStation().TitleChecksum = {};
         const SSha256 last = Offer(name, u64(date));
         Server.Answers["UpdateDrovaSphereStationInfos"] = "<c><h>" + ToHex(last) + "</h><o>1</o></c>";
