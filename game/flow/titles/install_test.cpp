@@ -150,13 +150,13 @@ TEST_F(TitlePacks, AreLoadedWithoutTheMasterServer)
     const CGameDrovaSphere::FTitle former = new CGameDrovaTitle;
     former->Id = CMwId("Oasis");
     MakeTitleCurrent(*Platform, former);
-    Title->MenuMainDrovalinkUrl = "file://Home.xml";
+    Title->Descriptor.DrovalinkUrl = "file://Home.xml";
     CMwRoutineOf<bool> loading = LoadAndSetupDrovaTitle(*Platform, Title);
     ASSERT_TRUE(loading.Resume());
     EXPECT_TRUE(Press("ButtonAbort"));
     u32 frames = 0;
-    for (; loading.Resume(); ++frames) Frame();
-    EXPECT_LT(frames, 10u);
+    for (; frames < 1000 && loading.Resume(); ++frames) Frame();
+    EXPECT_LT(frames, 10u) << GetMessage();
     EXPECT_EQ(Platform->LoadedDrovaTitle, Title);
     EXPECT_EQ(Title->Name, u"Old");
     UnloadTitle(*Platform);
