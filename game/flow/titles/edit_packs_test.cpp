@@ -540,7 +540,7 @@ TEST_F(PackEditor, GoesOnWithATitleAtTwoComputers)
         Server.TakeAsked();
         EXPECT_EQ(Create(), "Pack successfully registered");
         EXPECT_NE(Server.TakeAsked()[0].Body.find("<i>8</i>"), std::string::npos);
-        if (isAdded) all.insert(all.find("DrovaSphere"), "b.txt "); // beside "Deep"
+        if (isAdded) all = "b.txt " + all;
         EXPECT_EQ(List(u"Packs\\" + packName), all);
 
         moveTo("first", "second");
