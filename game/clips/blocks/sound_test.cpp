@@ -129,20 +129,23 @@ TEST(MediaMusic, IsFadedApartFromAllElse)
     clip.Add(*volumes);
     clip.Start(1);
     using enum EAudioBalanceGroup;
-    for (const bool isMusicHeard : { true, false })
-        for (const EAudioBalanceGroup group : { Music, Menus, GameUI, Player, Ambiance }) {
-            for (SMediaVolumesKey& key : volumes->Keys.Keys)
-                key.MusicVolume = isMusicHeard, key.GlobalSoundVolume = !isMusicHeard;
-            CAudioSound* const sound = port->CreateSound(resource.Get(), group);
-            sound->Play();
-            for (u32 i = 0; i < 3; ++i) {
-                clip.SeeAt(0.5f);
-                port->AdvanceFixedTime(50);
+    for (const u32 frameMs : { 50, 500 }) // videos may have two pictures a second
+        for (const bool isMusicHeard : { true, false })
+            for (const EAudioBalanceGroup group : { Music, Menus, GameUI, Player, Ambiance }) {
+                for (SMediaVolumesKey& key : volumes->Keys.Keys)
+                    key.MusicVolume = isMusicHeard, key.GlobalSoundVolume = !isMusicHeard;
+                CAudioSound* const sound = port->CreateSound(resource.Get(), group);
+                sound->Play();
+                for (u32 i = 0; i < 3; ++i) {
+                    clip.Player->SetTimeFromOutside(0);
+                    clip.Frame(float(frameMs) * 0.001f);
+                    port->AdvanceFixedTime(frameMs);
+                }
+                const bool isMusic = group == Music || group == Menus;
+                EXPECT_EQ(Member<float>(*port, "CurSoundVolumeRms") > 0, isMusic == isMusicHeard)
+                    << u32(group) << " " << frameMs;
+                port->DestroySound(sound);
             }
-            const bool isMusic = group == Music || group == Menus;
-            EXPECT_EQ(Member<float>(*port, "CurSoundVolumeRms") > 0, isMusic == isMusicHeard) << u32(group);
-            port->DestroySound(sound);
-        }
 }
 
 TEST(MediaMusic, IsAsLoudAsItsKeysSay)
