@@ -372,10 +372,10 @@ TEST_F(Pages, HaveSoManyLines)
     EXPECT_EQ(Text(Find("narrow"), "Value"), "");
     EXPECT_EQ(Text(Find("entry"), "Value"), "");
     for (int i = 0; i < 3; ++i) { // what was there before is free again
-        WriteMember(Find("narrow"), "Value", FromUtf8(words.substr(0, 12'000)));
-        EXPECT_EQ(Text(Find("narrow"), "Value").size(), 12'000u);
+        WriteMember(Find("narrow"), "Value", FromUtf8(words.substr(0, 8'000)));
+        EXPECT_EQ(Text(Find("narrow"), "Value").size(), 8'000u);
         WriteMember(Find("narrow"), "Value", FromUtf8(words));
-        EXPECT_EQ(Text(Find("narrow"), "Value").size(), 12'000u);
+        EXPECT_EQ(Text(Find("narrow"), "Value").size(), 8'000u);
         WriteMember(Find("narrow"), "Value", CFastStringInt());
     }
     EXPECT_EQ(Text(Find("short"), "Value"), "one\ntwo");

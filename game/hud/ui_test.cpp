@@ -398,6 +398,7 @@ TEST_F(PlayersUI, NobodyIsAwaitedAloneForLong)
     const struct {
         u32 Late, Least, Most; // ms
     } cases[] = { { 3000, 60'000, 60'000 }, { 24'000, 0, 80'000 } };
+    Session.IsNetworked = false; // only Ann's screen is looked at
     u8 id = 10;
     for (const auto& [late, least, most] : cases) {
         SCOPED_TRACE(late);

@@ -196,18 +196,22 @@ TEST_F(OnlinePlayground, AServersPagesFitIntoTheMemory)
 {
     const CLogCapture quiet;
     CGameNetFormPlayground form(CGameNetFormPlayground::Page);
-    size_t size = 0;
+    CGameShownPages& pages = Session.PlayersUI->Pages;
+    const auto areThere = [&](size_t count) { // some frames later
+        for (int i = 0; i < 1000 && pages.Get().size() < count; ++i) Run(10);
+        return pages.Get().size() >= count;
+    };
     for (int i = 0; i < 60; ++i) {
         form.PageShown.Xml =
             "<drovalink id=\"" + std::to_string(i) + "\">" + CFastString(100'000, ' ') + "</drovalink>";
-        Session.PlayersUI->Pages.Take(form);
+        pages.Take(form);
     }
-    for (const auto& page : Session.PlayersUI->Pages.Get()) size += page->Document ? 100'000 : 0;
-    EXPECT_LT(size, 3'000'000u);
-    EXPECT_GT(size, 1'000'000u);
-    Session.PlayersUI->Pages.Hide();
-    Session.PlayersUI->Pages.Take(form);
-    EXPECT_EQ(Session.PlayersUI->Pages.Get().size(), 1u);
+    EXPECT_TRUE(areThere(20));
+    Run(100);
+    EXPECT_EQ(pages.Get().size(), 20u);
+    pages.Hide();
+    pages.Take(form);
+    EXPECT_TRUE(areThere(1));
 }
 
 TEST_F(OnlinePlayground, AServersPagesWaitForTheirTurn)
@@ -215,10 +219,11 @@ TEST_F(OnlinePlayground, AServersPagesWaitForTheirTurn)
     UseUpTime(*Session.PlayersUI->PageShare);
     CGameNetFormPlayground form(CGameNetFormPlayground::Page);
     form.PageShown.Xml = "<drovalink id='a'/>";
-    Session.PlayersUI->Pages.Take(form);
-    EXPECT_TRUE(Session.PlayersUI->Pages.Get().empty());
-    for (int i = 0; i < 1000 && Session.PlayersUI->Pages.Get().empty(); ++i) Run(10);
-    EXPECT_EQ(Session.PlayersUI->Pages.Get().size(), 1u);
+    CGameShownPages& pages = Session.PlayersUI->Pages;
+    pages.Take(form);
+    EXPECT_TRUE(pages.Get().empty());
+    for (int i = 0; i < 1000 && pages.Get().empty(); ++i) Run(10);
+    EXPECT_EQ(pages.Get().size(), 1u);
 }
 
 // He comes before the drivers, follows one, flies, clicks another one, and obeys the mode.

@@ -76,7 +76,7 @@ public:
             const auto a = places.find(shared.First), b = places.find(shared.Second);
             if (a == places.end() || b == places.end()) continue;
             if (!IsSmooth(*edge, m_Faces[a->second], m_Faces[b->second])) continue;
-            const auto [first, second] = std::minmax(findFirst(a->second), findFirst(b->second));
+            const auto [first, second] = std::minmax({ findFirst(a->second), findFirst(b->second) });
             reached[second] = first;
         }
         u32 count = firstGroup;

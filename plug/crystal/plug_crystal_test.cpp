@@ -111,7 +111,8 @@ TEST_F(PlugCrystal, EdgesAreAsHardAsBefore)
         again.AddTree(*Resource->BuildTree(true), {});
         EXPECT_EQ(again.GetCrystal()->SmoothFactors.size(), smoothness == 0 ? 6u : 1u);
         u32 vertexCount = 0;
-        for (const CPlugTree* tree : again.BuildTree(true)->GetHierarchy()) {
+        const CMwNodRef<CPlugTree> built = again.BuildTree(true);
+        for (const CPlugTree* tree : built->GetHierarchy()) {
             if (!tree->Visual) continue;
             vertexCount += tree->Visual->GetVertexCount();
             for (const GmVec3& normal : tree->Visual->FindVertexData<GmVec3>(EPlugVertexUsage::Normal))
@@ -126,10 +127,10 @@ TEST_F(PlugCrystal, EdgesAreAsHardAsBefore)
 TEST_F(PlugCrystal, ASolidIsAsRoundAsItsMesh)
 {
     BuildCube(Mesh());
-    Mesh().MakeFacesCurved(FacesById(Mesh(), { kCubeLeft, kCubeRight, kCubeBack, kCubeFront }));
+    Mesh().MakeFacesCurved(Mesh().Faces.GetAll());
     for (CCrystalEdge* edge : Mesh().Edges)
         if (edge->Vertex0->Position.y == edge->Vertex1->Position.y) edge->CurveId = s32(edge->Vertex0->Position.y);
-    for (const auto& [level, triangles] : { std::pair(0u, 12u), { 4, 4 * 2 * 16 + 4 } }) {
+    for (const auto& [level, triangles] : { std::pair(0u, 12u), { 4, 4 * 2 * 16 + 2 * 2 * 16 * 16 } }) {
         Mesh().BaseVisualLevel = level;
         Mesh().MarkDirty();
         const CMwNodRef<CPlugTree> solid = Resource->BuildTree(true);
