@@ -101,17 +101,22 @@ TEST_F(MediaSound, IsHeardAsItIsUntilItGetsAPlace)
     ear->PlaceInZone(zone.Get(), middle);
     Port->AddHmsListener(ear.Get());
     Clip.Start(1);
-    const auto hear = [&](float pan, GmVec3 position) {
-        for (SMediaSoundKey& key : Block->Keys.Keys) key.Pan = pan, key.Position = position;
+    const auto listen = [&] {
         SeeAt(12);
         Port->AdvanceFixedTime(100);
         return Member<float>(*Port, "CurSoundVolumeRms");
+    };
+    const auto hear = [&](float pan, GmVec3 position) {
+        for (SMediaSoundKey& key : Block->Keys.Keys) key.Pan = pan, key.Position = position;
+        return listen();
     };
     const float loud = hear(0, {});
     EXPECT_GT(loud, 0.5f);
     EXPECT_EQ(hear(0.5f, { -0.5f, 0, 0 }), loud) << "as old files have it";
     EXPECT_EQ(Port->Sounds[0]->Pan, 0.5f);
     EXPECT_EQ(hear(0, middle.Transl), loud);
+    Block->Keys.Keys.back().Position = {};
+    EXPECT_EQ(listen(), loud) << "its user has given it one place, and stays there";
     EXPECT_LT(hear(0, { 10, 0, 10 }), loud / 2);
 }
 
