@@ -345,6 +345,18 @@ TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
                                                               { u"c", "c is new" } };
     for (const auto& [name, text] : files)
         EXPECT_EQ(ReadText(u"Packs\\Cup.Pack.Kvz", u"Maps\\" + CFastStringInt(name) + u".txt"), text);
+
+    // As if he had brought the pack along from another computer.
+    Files.Disk.Write("user/Maps/a.txt", "old");
+    SetFileLastWriteTime(GetUserFile(u"Maps\\a.txt").GetFullFileName(),
+                         Read(u"Packs\\Cup.Pack.Kvz")->Header.CreationDate - 1);
+    open();
+    EXPECT_NE(GetMessage().find("another computer"), std::string::npos) << GetMessage();
+    ASSERT_TRUE(Press("ButtonYes"));
+    for (int i = 0; i < 5; ++i) Step();
+    EXPECT_EQ(Files.Disk.Read("user/Maps/a.txt"), "newer");
+    EXPECT_EQ(Create(), "Pack successfully registered");
+    EXPECT_EQ(ReadText(u"Packs\\Cup.Pack.Kvz", u"Maps\\a.txt"), "newer");
 }
 
 TEST_F(PackEditor, UpdatesASkinAsItsAuthorHasItNow)
