@@ -22,11 +22,12 @@ void CControlContainer::ArchiveChildren(CClassicArchive& archive)
         indices.push_back(i);
     }
     DoFields(archive, u32());
-    archive.DoCount(&indices, 2 * sizeof(u32));
     if (archive.IsWriting) {
+        DoFields(archive, u32(indices.size()));
         for (u32 index : indices) ArchiveChild(archive, index, &Childs[index]);
         return;
     }
+    archive.DoCount(&indices, 2 * sizeof(u32));
     for (size_t i = 0; i < indices.size(); ++i) {
         CMwNodRef<CControlBase> child;
         ArchiveChild(archive, u32(Childs.size()), &child);

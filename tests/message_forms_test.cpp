@@ -191,7 +191,8 @@ protected:
     }
     void Compare(const std::string& name, const std::vector<u8>& bytes)
     {
-        const std::string form = ToHex(bytes);
+        std::string form = ToHex(bytes);
+        if (form.ends_with(' ')) form.pop_back();
         m_File << name << ' ' << form << '\n';
         EXPECT_EQ(std::exchange(m_Known[name], ""), form) << name << " has another form than in programs in use. "
                                                           << kHowToGrow << " Then: cp " << Made << ' ' << Table;
@@ -296,7 +297,8 @@ TEST_F(MessageForms, AreThoseOfProgramsInUse)
     });
     Check("CGameCtnNetServerInfo", [](CClassicArchive& archive) {
         CGameCtnNetServerInfo server;
-        server.SetAddress({ kLoopbackAddress, 2350 });
+        server.SetNames("host", "Title");
+        server.UpdateServerMode(true);
         server.HasDetails = true;
         server.ScriptSettings = MakeScriptSettings();
         server.Archive(archive);

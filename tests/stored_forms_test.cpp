@@ -1,5 +1,6 @@
 #include "core/class_registry.h"
 #include "core/compress.h"
+#include "core/log.h"
 #include "core/text/format.h"
 #include "system/config/config.h"
 #include "tests/fixtures.h"
@@ -7,6 +8,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <map>
 
 static std::vector<u8> StoreNew(const CMwClassInfo& info, bool isForEditors)
@@ -20,14 +22,28 @@ static std::vector<u8> StoreNew(const CMwClassInfo& info, bool isForEditors)
     return isForEditors ? SaveFile(*nod, 0) : Save(*nod);
 }
 
-// The size and the sum of a new object as a whole file, and of its chunks without what only editors need. Its lists
-// have one element.
+// With one element in each list, so that a new field of it shows. Some lists have to fit others: they stay empty.
+static std::vector<u8> StoreWithElements(const CMwClassInfo& info, bool isForEditors)
+{
+    constexpr u32 kFitting[] = { ClassIdOf<CGameCtnChallenge>, ClassIdOf<CPlugModelMesh>, ClassIdOf<CPlugAnimFile> };
+    const CLogCapture quiet;
+    CClassicArchive::s_ShowsElements = std::ranges::count(kFitting, info.ClassId) == 0;
+    std::vector<u8> bytes;
+    try {
+        bytes = StoreNew(info, isForEditors);
+    } catch (const CClassicBufferException&) {
+    }
+    CClassicArchive::s_ShowsElements = false;
+    return bytes.empty() ? StoreNew(info, isForEditors) : bytes;
+}
+
+// The size and the sum of a new object as a whole file, and of its chunks without what only editors need.
 static CFastString DescribeForm(const CMwClassInfo& info)
 {
     CFastString form;
     for (const bool isForEditors : { true, false }) {
-        const std::vector<u8> bytes = StoreNew(info, isForEditors);
-        const bool isLikeOthers = bytes == StoreNew(info, isForEditors); // else something is drawn for each of them
+        const std::vector<u8> bytes = StoreWithElements(info, isForEditors);
+        const bool isLikeOthers = bytes == StoreWithElements(info, isForEditors); // else something is drawn for each of them
         form += Format(" %u %08X", u32(bytes.size()), isLikeOthers ? ComputeCrc32(bytes) : 0);
     }
     return form.substr(1);
@@ -44,7 +60,6 @@ TEST(StoredForms, AreThoseThatFilesHaveAlready)
     for (std::string name, form; lines >> name && std::getline(lines >> std::ws, form);) known[name] = form;
 
     std::ofstream file(made);
-    CClassicArchive::s_ShowsElements = true;
     for (const CMwClassInfo* info : AllClasses()) {
         if (!info->Factory || std::string_view(info->Name).starts_with("CTest")) continue;
         const CFastString form = DescribeForm(*info);
@@ -54,7 +69,6 @@ TEST(StoredForms, AreThoseThatFilesHaveAlready)
                                            << "new: cp " << made << ' ' << table;
         known.erase(info->Name);
     }
-    CClassicArchive::s_ShowsElements = false;
     for (const auto& [name, form] : known)
         ADD_FAILURE() << name << " cannot be created any more, nor read from files. If that is meant: cp " << made
                       << ' ' << table;

@@ -29,9 +29,9 @@ MW_CLASS_TABLE(CControlScriptEditor) = {
     .Chunks = {
         {0x000, kReadOnly, RUNS(
             for (u32 i = 0; i < 10; ++i)
-                if (i != 8) DoFields(archive, it.m_Formatter.Colors[i]))},
+                if (i != 8) DoFields(archive, it.Formatter.Colors[i]))},
         {0x001, kSaved, STORES(it.ShowLineNumbers)},
-        {0x002, kSaved, VERSIONED(0, DoFields(archive, it.m_Formatter.Colors))},
+        {0x002, kSaved, VERSIONED(0, DoFields(archive, it.Formatter.Colors))},
     },
 };
 // clang-format on
@@ -60,7 +60,7 @@ void CControlScriptEditor::OnCreate()
 void CControlScriptEditor::Draw()
 {
     if (!m_Edition) {
-        m_Edition = NewScriptEdition(*this, { .HasLineNumbers = ShowLineNumbers, .Formatter = &m_Formatter });
+        m_Edition = NewScriptEdition(*this, { .HasLineNumbers = ShowLineNumbers, .Formatter = &Formatter });
         m_Edition->SetReadOnly(m_IsTextReadOnly);
         m_Edition->SetText(m_Text);
     }
@@ -106,7 +106,7 @@ void CControlScriptEditor::SetShowLineNumbers(bool isShown)
 
 template <u32 kind> void CControlScriptEditor::SetColor(const GmVec4& color)
 {
-    m_Formatter.Colors[kind] = color;
+    Formatter.Colors[kind] = color;
     Rebuild();
 }
 
@@ -116,14 +116,14 @@ constexpr size_t kVersionSize = sizeof(u32);
 CFastString CControlScriptEditor::GetColors() const
 {
     return CFastString(kVersionSize, '\0') +
-           CFastString(reinterpret_cast<const char*>(&m_Formatter.Colors), sizeof m_Formatter.Colors);
+           CFastString(reinterpret_cast<const char*>(&Formatter.Colors), sizeof Formatter.Colors);
 }
 
 void CControlScriptEditor::SetColors(const CFastString& bytes)
 {
-    if (bytes.size() < kVersionSize + sizeof m_Formatter.Colors) return;
+    if (bytes.size() < kVersionSize + sizeof Formatter.Colors) return;
     if (bytes.substr(0, kVersionSize) != CFastString(kVersionSize, '\0')) return;
-    std::memcpy(&m_Formatter.Colors, bytes.data() + kVersionSize, sizeof m_Formatter.Colors);
+    std::memcpy(&Formatter.Colors, bytes.data() + kVersionSize, sizeof Formatter.Colors);
     Rebuild();
 }
 

@@ -38,7 +38,6 @@ class CControlScriptEditor : public CControlBase {
 
     CFastStringInt GetText() const { return m_Edition ? m_Edition->GetText() : m_Text; }
     bool SetText(const CFastStringInt& text) override;
-    void SetClassAliases(std::span<const SScriptClassAlias> aliases) { m_Formatter.ClassAliases = aliases; } // first
     void SetTextReadOnly(bool isReadOnly); // the cursor still moves
     // These do nothing until the editor has been drawn. Lines and columns count from 1.
     bool GoToLine(u32 line, u32 column);
@@ -54,12 +53,13 @@ class CControlScriptEditor : public CControlBase {
     void UpdateHover() override;
     bool OnInputEvent(const SInputValue& event) override;
 
+    CTextFormatter Formatter; // of the texts that are set from then on
     bool EditRefused = false; // the user has tried to edit what is only read
 
 private:
     void SetTextByHand(const CFastStringInt& text) { SetText(text); }
     void SetShowLineNumbers(bool isShown);
-    template <u32 kind> const GmVec4& GetColor() const { return m_Formatter.Colors[kind]; }
+    template <u32 kind> const GmVec4& GetColor() const { return Formatter.Colors[kind]; }
     template <u32 kind> void SetColor(const GmVec4& color);
     CFastString GetColors() const;
     void SetColors(const CFastString& bytes);
@@ -69,6 +69,5 @@ private:
     CFastStringInt m_Text;      // while there is no edition
     CFastStringInt m_BoundText; // of the member, when it was last read or written
     bool ShowLineNumbers = true, m_IsTextReadOnly = false;
-    CTextFormatter m_Formatter;
     std::unique_ptr<CControlTextEdition> m_Edition;
 };

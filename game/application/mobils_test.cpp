@@ -141,7 +141,7 @@ TEST_F(SkinnedMobils, PicturesWithoutSmallerVersionsAreRefused)
          { std::tuple(false, 0u, false), { true, 0u, true }, { true, 1u, false } }) {
         CClassicBufferMemory file;
         ASSERT_TRUE(MakeBlockImage(0, 0, 8, 8, hasMips)->WriteToBuffer(file));
-        const std::string bytes(file.Bytes.begin(), file.Bytes.end() - lost), name = char(number) + std::string(".zip");
+        const std::string bytes(file.Bytes.begin(), file.Bytes.end() - lost), name = std::to_string(number) + ".zip";
         const auto skin = NewSkin(number++, Widen(name).c_str(), WriteSkin(name, ZipOf({ { "Diffuse.dds", bytes } })));
         EXPECT_EQ(ChooseSkinPacks(*Info, { skin }, kMobilOfPlayer).size(), isWorn) << hasMips << lost;
     }

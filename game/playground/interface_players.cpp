@@ -113,6 +113,7 @@ std::vector<SDrovalinkPlayer> CGameScriptHandlerPlaygroundInterface::QueryPlayer
     else if (CGamePlayerInfo* const local = GetLocalPlayerInfo())
         add(*local);
     // In the same order wherever they are seen: each machine knows its own player first.
-    std::ranges::stable_sort(players, {}, [](const auto& each) { return each.Player->GetPlayerId(); });
+    std::ranges::stable_sort(
+        players, {}, [](const auto& each) -> auto& { return each.Player->GetLogin(); });
     return players;
 }

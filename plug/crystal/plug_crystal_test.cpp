@@ -127,10 +127,10 @@ TEST_F(PlugCrystal, EdgesAreAsHardAsBefore)
 TEST_F(PlugCrystal, ASolidIsAsRoundAsItsMesh)
 {
     BuildCube(Mesh());
-    Mesh().MakeFacesCurved(FacesById(Mesh(), { kCubeLeft, kCubeRight, kCubeBack, kCubeFront }));
+    Mesh().MakeFacesCurved(Mesh().Faces.GetAll());
     for (CCrystalEdge* edge : Mesh().Edges)
         if (edge->Vertex0->Position.y == edge->Vertex1->Position.y) edge->CurveId = s32(edge->Vertex0->Position.y);
-    for (const auto& [level, triangles] : { std::pair(0u, 12u), { 4, 4 * 2 * 16 + 4 } }) {
+    for (const auto& [level, triangles] : { std::pair(0u, 12u), { 4, 4 * 2 * 16 + 2 * 2 * 16 * 16 } }) {
         Mesh().BaseVisualLevel = level;
         Mesh().MarkDirty();
         const CMwNodRef<CPlugTree> solid = Resource->BuildTree(true);

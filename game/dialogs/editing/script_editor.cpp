@@ -198,7 +198,7 @@ CGameMenuFrame* CScriptEditorDialog::Open(SScriptToEdit script)
     if (m_Editor) {
         m_EditorSize = m_Editor->GetSize();
         m_Editor->EditRefused = false;
-        m_Editor->SetClassAliases(script.Params.ClassAliases);
+        m_Editor->Formatter.ClassAliases = script.Params.ClassAliases;
     }
     m_IsWarned = m_AreIncludesShown = false;
     SetControlVisible(Find("FrameIncludes"), false);

@@ -121,6 +121,7 @@ TEST_F(TitlePacks, BecomeNewerWhereTheMasterServerHasNewerOnes)
 
     // Also when the author takes the last one back.
     for (const auto& [name, date] : { std::pair("New", 2), { "Newest", 3 }, { "Back", 0 } }) {
+        UnloadTitle(*Platform);
         GetStation().TitleChecksum = {};
         const SSha256 last = Offer(name, u64(date));
         Server.Answers["UpdateDrovaSphereStationInfos"] = "<c><h>" + ToHex(last) + "</h><o>1</o></c>";
@@ -149,13 +150,13 @@ TEST_F(TitlePacks, AreLoadedWithoutTheMasterServer)
     const CGameDrovaSphere::FTitle former = new CGameDrovaTitle;
     former->Id = CMwId("Oasis");
     MakeTitleCurrent(*Platform, former);
-    Title->MenuMainDrovalinkUrl = "file://Home.xml";
+    Title->Descriptor.DrovalinkUrl = "file://Home.xml";
     CMwRoutineOf<bool> loading = LoadAndSetupDrovaTitle(*Platform, Title);
     ASSERT_TRUE(loading.Resume());
     EXPECT_TRUE(Press("ButtonAbort"));
     u32 frames = 0;
-    for (; loading.Resume(); ++frames) Frame();
-    EXPECT_LT(frames, 10u);
+    for (; frames < 1000 && loading.Resume(); ++frames) Frame();
+    EXPECT_LT(frames, 10u) << GetMessage();
     EXPECT_EQ(Platform->LoadedDrovaTitle, Title);
     EXPECT_EQ(Title->Name, u"Old");
     UnloadTitle(*Platform);

@@ -178,12 +178,12 @@ void CGameScriptDebugger::ShowSource()
     if (m_IsFailureSelected && m_Selected < m_Failures.size()) {
         source = m_Failures[m_Selected].Source;
         line = m_Failures[m_Selected].Line;
-        m_Code->SetClassAliases(m_Failures[m_Selected].ClassAliases);
+        m_Code->Formatter.ClassAliases = m_Failures[m_Selected].ClassAliases;
     } else if (!m_IsFailureSelected && m_Selected < m_Instances.size()) {
         const CScriptExecutionContext& context = *m_Instances[m_Selected].Context;
         const SScriptPosition position = context.GetPosition();
         source = context.GetScript().Source;
-        m_Code->SetClassAliases(context.GetScript().Params.ClassAliases);
+        m_Code->Formatter.ClassAliases = context.GetScript().Params.ClassAliases;
         if (position.FileName.empty()) line = position.Line;
     }
     m_Code->SetText(source);

@@ -7,11 +7,9 @@
 #include "control/lists/list_card.h"
 #include "control/lookup.h"
 #include "control/quad.h"
-#include "control/style/style.h"
 #include "game/drovalink/script_handler.h"
 #include "input/desc.h"
 #include "input/keys.h"
-#include "plug/geometry/visuals/visual_3d.h"
 #include "script/engine.h"
 #include "tests/controls.h"
 #include "tests/fixtures.h"
@@ -122,17 +120,10 @@ TEST_F(ScriptDebugger, OpensAtTheScriptThatFails)
 TEST_F(ScriptDebugger, KnowsTheClassesOfAScriptByItsNames)
 {
     auto& code = Find<CControlScriptEditor>("ScriptCode");
-    const CMwNodRef<CControlStyle> style = new CControlStyle;
-    style->Font = NewFont();
-    style->FontHeight = 0.1f;
-    code.SetStyle(style.Get());
-    code.SetSize({ 5, 1 });
     const auto hasClassName = [&] {
-        const auto isSo = [](const SPlugVisual3DVertex& vertex) { return vertex.Color == GmVec4(0.5f, 1, 0.5f, 1); };
-        return std::ranges::any_of(code.GetDisplayTree()->GetHierarchy(), [&](const CPlugTree* tree) {
-            auto* const visual = dynamic_cast<CPlugVisual3D*>(tree->Visual.Get());
-            return visual && std::ranges::any_of(visual->GetVertexArray(), isSo);
-        });
+        std::vector<CControlTextEdition::SRun> runs;
+        code.Formatter.Format(U"CYvLabel", nullptr, &runs);
+        return runs.at(0).Color == GmVec4(0.5f, 1, 0.5f, 1);
     };
     constexpr SScriptClassAlias kLabel{ "CGameDrovalinkLabel", "CYvLabel" };
     constexpr const char* kText = "declare CYvLabel L; log(1 / 0);";
