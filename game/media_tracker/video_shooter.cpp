@@ -380,7 +380,7 @@ CMwRoutineOf<bool> ShootRange(SMediaShot shot, SMediaShot::SRange range, CMwNodR
     // A picture takes all of its time, even beyond the end of the clip.
     for (SSteps steps(range, offset, fps * look.CountFrames()); isPicture || steps.Now <= steps.End;
          steps.Now += steps.Step) {
-        if (wait && wait->GetAnswer() == EDialogAnswer::Yes) co_return false;
+        if (wait && wait->IsCancelled()) co_return false;
         if (SCameraUser().IsDown(Input("_Escape"))) {
             wait.reset();
             if (context.Dialogs)
