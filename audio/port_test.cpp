@@ -347,6 +347,22 @@ TEST_F(AudioPort, TheUpperOfTwoEqualBalancesGoesFirst)
     EXPECT_EQ(Port->CurBalance, race);
 }
 
+TEST_F(AudioPort, ABalanceOfAMomentChangesTheOneThatItFinds)
+{
+    const CMwNodRef<CPlugAudioBalance> title = new CPlugAudioBalance, clip = new CPlugAudioBalance;
+    constexpr u32 kMusic = CPlugAudioBalance::IndexOf(EAudioBalanceGroup::Music);
+    title->Others[kMusic].Volume = title->SceneVolume = 0.5f;
+    clip->Others[kMusic].Volume = 0.25f;
+    for (const bool isAbsolute : { false, true }) {
+        clip->IsAbsolute = isAbsolute;
+        Port->PushBalance(title.Get());
+        Port->TriggerBalance(clip.Get());
+        Port->AdvanceFixedTime(500);
+        EXPECT_FLOAT_EQ(Port->CurBalance->Others[kMusic].Volume, isAbsolute ? 0.25f : 0.125f);
+        EXPECT_FLOAT_EQ(Port->CurBalance->SceneVolume, isAbsolute ? 1 : 0.5f);
+    }
+}
+
 TEST_F(AudioPort, AChangeOfClockEndsBalancesButNoCapture)
 {
     Port->SetFixedTime(1000000);

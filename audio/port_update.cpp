@@ -60,15 +60,12 @@ void CAudioPort::UpdateSource(CHmsSoundSource& source)
     }
 }
 
-static void Blend(SPlugAudioBalanceGroup& group, const SPlugAudioBalanceGroup& other, float weight)
+static void Blend(SPlugAudioBalanceGroup& group, const SPlugAudioBalanceGroup& other, auto blend)
 {
-    const auto blend = [&](float SPlugAudioBalanceGroup::*field) {
-        group.*field += (other.*field - group.*field) * weight;
-    };
     for (auto field :
          { &SPlugAudioBalanceGroup::Volume, &SPlugAudioBalanceGroup::Pitch, &SPlugAudioBalanceGroup::DistanceFactor,
            &SPlugAudioBalanceGroup::RolloffFactor, &SPlugAudioBalanceGroup::DopplerFactor })
-        blend(field);
+        blend(group.*field, other.*field);
 }
 
 bool CAudioPort::STriggeredBalance::IsOver(u32 now) const
@@ -84,21 +81,26 @@ void CAudioPort::UpdateBalance(u32 now)
 
     const CMwNodRef<CPlugAudioBalance> base = CurBalance;
     CurBalance = new CPlugAudioBalance;
-    const auto copy = [&](const CPlugAudioBalance& from, float weight) {
+    // What is not absolute changes the mix that it finds: that of a title holds also while a clip fades its music.
+    const auto add = [&](const CPlugAudioBalance& from, bool isAbsolute, float weight) {
+        const auto blend = [=](float& value, float other) {
+            value += ((isAbsolute ? other : value * other) - value) * weight;
+        };
         for (u32 i = 0; i < CPlugAudioBalance::kGroupCount; ++i) {
-            Blend(CurBalance->Focused[i], from.Focused[i], weight);
-            Blend(CurBalance->Others[i], from.Others[i], weight);
+            Blend(CurBalance->Focused[i], from.Focused[i], blend);
+            Blend(CurBalance->Others[i], from.Others[i], blend);
         }
-        CurBalance->SceneVolume += (from.SceneVolume - CurBalance->SceneVolume) * weight;
+        blend(CurBalance->SceneVolume, from.SceneVolume);
     };
-    if (base) copy(*base, 1);
+    if (base) add(*base, true, 1);
     for (const STriggeredBalance& entry : m_TriggeredBalances) {
         const auto part = [](u32 ms, float seconds) {
             return seconds > 0 ? ClampReal(float(ms) / (seconds * 1000), 0, 1) : 1;
         };
         const bool isReleased = now > entry.EndMs;
-        copy(*entry.Balance, isReleased ? 1 - part(now - entry.EndMs, entry.Balance->ReleaseDuration)
-                                        : part(now - entry.StartMs, entry.Balance->AttackDuration));
+        add(*entry.Balance, entry.Balance->IsAbsolute,
+            isReleased ? 1 - part(now - entry.EndMs, entry.Balance->ReleaseDuration)
+                       : part(now - entry.StartMs, entry.Balance->AttackDuration));
     }
 }
 

@@ -38,12 +38,12 @@ CMwRoutineOf<bool> MayOverwrite(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<CSyst
     }
     const CFastStringInt question =
         FormatArgs(Translated(u"The file \"$<%1$>\" already exists.\nOverwrite it?"), { shownName });
-    co_return co_await AskYesNo(dialogs, { .Message = question, .Yes = u"Overwrite", .No = u"Cancel" });
+    co_return co_await AskConsent(dialogs, { .Message = question, .Yes = u"Overwrite", .No = u"Cancel" });
 }
 
 CMwRoutineOf<bool> MayOverwriteNewer(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName)
 {
     const CFastStringInt question = FormatArgs(
         Translated(u"Another program has changed the file \"$<%1$>\" meanwhile.\nOverwrite it?"), { shownName });
-    co_return co_await AskYesNo(dialogs, { .Message = question, .Yes = u"Overwrite", .No = u"Cancel" });
+    co_return co_await AskConsent(dialogs, { .Message = question, .Yes = u"Overwrite", .No = u"Cancel" });
 }

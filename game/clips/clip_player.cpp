@@ -287,7 +287,7 @@ void CGameCtnMediaClipPlayer::BeginFrame()
     CPlugAudioBalance& balance = *m_Context.AudioBalance;
     balance.SetDefaultValues();
     balance.AttackDuration = balance.ReleaseDuration = 0.02f;
-    balance.SustainDuration = 0.1f;
+    balance.SustainDuration = std::max(0.1f, 2 * m_DeltaTime); // up to the next frame
     balance.IsAbsolute = false;
 
     const CGameCtnMediaContext* const owner = m_Context.Owner.Get();

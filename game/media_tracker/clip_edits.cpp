@@ -155,11 +155,12 @@ void CutToCamera(CGameCtnMediaClip& clip, float time)
 {
     if (!CanCutToCamera(clip)) return;
     CGameCtnMediaTrack& track = *clip.Tracks[0];
+    const float duration = clip.GetDuration(); // of which nothing is lost, even if it holds cameras alone
     for (const auto& block : track.Blocks)
         if (IsWithin(*block, time)) block->SetEnd(GetTimeJustBefore(time));
     const u32 next = track.FindBlockAfter(time);
     const float end = next < track.Blocks.size() ? GetTimeJustBefore(track.Blocks[next]->GetStart())
-                                                 : std::max(clip.GetDuration(), time);
+                                                 : std::max(duration, time);
     const auto& first = static_cast<const CGameCtnMediaBlockCameraGame&>(*track.Blocks[0]);
     const CMwNodRef<CGameCtnMediaBlockCameraGame> camera = new CGameCtnMediaBlockCameraGame;
     camera->GameCamId = first.GameCamId;

@@ -5,6 +5,7 @@
 #include "game/clips/blocks/text.h"
 #include "game/clips/blocks/time.h"
 #include "game/clips/cameras/camera_custom.h"
+#include "game/clips/cameras/camera_game.h"
 #include "game/clips/cameras/camera_path.h"
 #include "game/media_tracker/clip_files.h"
 #include "game/media_tracker/shoot_params.h"
@@ -133,6 +134,17 @@ TEST(ClipEdits, GhostsShowTheSameAfterACut)
 }
 
 // Triggers.
+
+TEST(ClipEdits, AFilmOfCamerasAloneIsAsLongAfterACut)
+{
+    const CMwNodRef<CGameCtnMediaBlockCameraGame> camera = new CGameCtnMediaBlockCameraGame;
+    camera->EndTime = 10;
+    const CMwNodRef<CGameCtnMediaClip> clip = new CGameCtnMediaClip;
+    clip->AddTrack(NewTrack(camera).Get());
+    for (const float time : { 4.f, 7.f }) CutToCamera(*clip, time);
+    EXPECT_EQ(clip->Tracks[0]->Blocks.size(), 3u);
+    EXPECT_EQ(clip->GetDuration(), 10);
+}
 
 TEST(TriggerEdits, BoxesAddOrRemoveTheirCells)
 {

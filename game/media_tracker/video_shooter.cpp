@@ -344,8 +344,10 @@ struct SSteps {
     s64 Start, End, Now, Step = 0;
 };
 
-CMwRoutineOf<bool> ShootRange(SMediaShot shot, SMediaShot::SRange range, CMwNodRef<CGameCtnMediaClipViewer> viewer,
-                              SShotTile tile)
+enum class EShotEnd { Whole, Cancelled, Escaped };
+
+CMwRoutineOf<EShotEnd> ShootRange(SMediaShot shot, SMediaShot::SRange range, CMwNodRef<CGameCtnMediaClipViewer> viewer,
+                                  SShotTile tile)
 {
     const CGameCtnMediaShootParams& params = *shot.Params;
     CGameCtnMediaContext& context = *shot.Context;
@@ -354,10 +356,10 @@ CMwRoutineOf<bool> ShootRange(SMediaShot shot, SMediaShot::SRange range, CMwNodR
     if (!isPicture) {
         if (context.Viewport && context.Viewport->Device.IsFullScreen) {
             Log("You cannot run the video shooter in fullscreen mode.");
-            co_return true;
+            co_return EShotEnd::Whole;
         }
         file.emplace(context.Viewport.Get(), params);
-        if (!file->Get()) co_return true;
+        if (!file->Get()) co_return EShotEnd::Whole;
     }
     constexpr u32 kPicturesPerSecond = 24;
     const bool isProgressive = isPicture || (params.HqMB && params.HqSampleCountPerAxe >= 3);
@@ -380,14 +382,8 @@ CMwRoutineOf<bool> ShootRange(SMediaShot shot, SMediaShot::SRange range, CMwNodR
     // A picture takes all of its time, even beyond the end of the clip.
     for (SSteps steps(range, offset, fps * look.CountFrames()); isPicture || steps.Now <= steps.End;
          steps.Now += steps.Step) {
-        if (wait && wait->GetAnswer() == EDialogAnswer::Yes) co_return false;
-        if (SCameraUser().IsDown(Input("_Escape"))) {
-            wait.reset();
-            if (context.Dialogs)
-                co_await WaitForAnswer(context.Dialogs.Get(),
-                                       context.Dialogs->DoMessage(Translated(u"Videoshoot cancelled"), u"OK"), 1000);
-            co_return false;
-        }
+        if (wait && wait->IsCancelled()) co_return EShotEnd::Cancelled;
+        if (SCameraUser().IsDown(Input("_Escape"))) co_return EShotEnd::Escaped;
         viewer->Frame(steps.GetSeconds(), float(double(steps.Step) * 1e-9));
         if (missing == 0) {
             const u32 frames = look.CountFrames();
@@ -408,7 +404,7 @@ CMwRoutineOf<bool> ShootRange(SMediaShot shot, SMediaShot::SRange range, CMwNodR
         clock.Advance(nowMs - std::exchange(heardMs, nowMs), file ? file->Get() : nullptr);
     }
     viewer->Stop();
-    co_return true;
+    co_return EShotEnd::Whole;
 }
 
 } // namespace
@@ -443,8 +439,15 @@ CMwRoutineOf<bool> ShootClip(SMediaShot shot)
         const CMwNodRef<CGameCtnMediaClipViewer> Viewer;
     } playing(shot);
     for (SShotTile tile = { 0, SShotTile::Count(*shot.Params) }; tile.Index < tile.All; ++tile.Index)
-        for (const SMediaShot::SRange range : shot.Ranges)
-            if (!co_await ShootRange(shot, range, playing.Viewer, tile)) co_return false;
+        for (const SMediaShot::SRange range : shot.Ranges) {
+            const EShotEnd end = co_await ShootRange(shot, range, playing.Viewer, tile);
+            if (end == EShotEnd::Whole) continue;
+            playing.Viewer->Release(); // time runs as ever again, and nothing is heard in it
+            CGameDialogs* const dialogs = end == EShotEnd::Escaped ? shot.Context->Dialogs.Get() : nullptr;
+            if (dialogs)
+                co_await WaitForAnswer(dialogs, dialogs->DoMessage(Translated(u"Videoshoot cancelled"), u"OK"), 1000);
+            co_return false;
+        }
     if (shot.Params->IsAccumulated()) co_await LetUserKeepPicture(shot.Context, shot.Params);
     co_return true;
 }

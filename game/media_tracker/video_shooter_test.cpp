@@ -109,6 +109,25 @@ TEST_F(VideoShooter, LeavesNothingBehindWhenItEndsEarly)
     EXPECT_EQ(GetState(), before);
 }
 
+// Where each second has hundreds of frames it would stand there for minutes.
+TEST_F(VideoShooter, TimeRunsAsEverWhileItSaysThatItWasCancelled)
+{
+    Game->InputPort->SetActionMap(Game->InputPort->MenuInputsMap, EInputsMode::NotTimed);
+    Game->BasicDialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk");
+    Context->Dialogs = Game->BasicDialogs.Get();
+    Frames(2);
+    auto run = ShootClip({ .Clip = MakeClip(*Block), .Context = Context, .Params = Params });
+    EXPECT_TRUE(run.Resume());
+    EXPECT_NE(Context->AudioPort->SoundVolume, 1);
+    Key(SDL_SCANCODE_ESCAPE, true);
+    Frame();
+    EXPECT_TRUE(run.Resume());
+    EXPECT_TRUE(Game->BasicDialogs->IsDialogShown());
+    EXPECT_FALSE(Recorder.ScreenShotForceRes);
+    EXPECT_EQ(Context->AudioPort->SoundVolume, 1);
+    EXPECT_EQ(Recorder.EndCount, 1u);
+}
+
 TEST_F(VideoShooter, SaysWhatItCannotDo)
 {
     for (const bool hasViewport : { true, false }) {

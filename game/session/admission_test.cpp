@@ -165,6 +165,22 @@ TEST(GameAdmission, NobodyGoesOnAsSomebodyElse)
     EXPECT_EQ(again.Machine->LocalPlayer->GetPlayerId(), id);
     EXPECT_EQ(host.Machine->PlayerInfos.size(), 2u);
     EXPECT_EQ(host.Machine->PlayerInfos[1], known) << "with all that the mode knows of him";
+
+    constexpr u32 kHour = 3600 * 1000; // his address changes each night
+    const auto sleep = [&](u32 hours) {
+        run(60);
+        host.Frame(hours * kHour);
+    };
+    sleep(20);
+    EXPECT_NE(join(eve, "secret"), "in") << "he has played until now";
+    again.Do([&] { LeaveServer(*again.Machine); });
+    sleep(10);
+    EXPECT_NE(join(eve, "secret"), "in");
+    sleep(10);
+    EXPECT_EQ(join(eve, ""), "Could not connect: \nIncorrect password.");
+    EXPECT_EQ(join(eve, "secret"), "in");
+    EXPECT_EQ(host.Machine->PlayerInfos[1], known);
+    EXPECT_EQ(join(again, "secret"), kAlreadyConnected);
 }
 
 // A master server has signed who the player is; he signs what the server gives him.

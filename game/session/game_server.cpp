@@ -54,6 +54,15 @@ bool CGameNetServer::IsOwnLogin(const CFastString& login, const SSockAddr& addre
     return known == m_KnownLogins.end() || known->second.Ip == address.Ip;
 }
 
+// Many have another address each evening, and servers run for weeks. Guests of the server show its password once more.
+bool CGameNetServer::MayPlayBy(const CFastString& login, const SSockAddr& address) const
+{
+    constexpr u32 kHalfDay = 12 * 3600 * 1000;
+    if (IsOwnLogin(login, address)) return true;
+    const bool isHere = FindPlayerInfoByLogin(m_Session, login);
+    return !isHere && GetNow() - m_KnownLogins.at(NormalizeLogin(login, false)).LastSeen > kHalfDay;
+}
+
 void CGameNetServer::SendToAll(CNetNod& form, const SNetServerConnection* except)
 {
     std::vector<SNetServerConnectionRef> others(Players);
@@ -222,7 +231,7 @@ u8 CGameNetServer::TakeId(const CFastString& login, const SSockAddr& address) co
 void CGameNetServer::KeepLogin(const SNetServerConnection& player)
 {
     const SGameConnectionInfo& info = InfoOf(player);
-    m_KnownLogins[info.Login] = { info.PlayerId, player.Peer.Ip };
+    m_KnownLogins[info.Login] = { info.PlayerId, player.Peer.Ip, GetNow() };
 }
 
 void CGameNetServer::Answer(const SGameRequestData& request, SNetServerConnection& client, const CFastString* refusal)
@@ -283,6 +292,8 @@ void CGameNetServer::OnDisconnected(SNetServerConnection& client, const CFastStr
     }();
     std::erase(Players, held);
     if (m_Session.FileTransfer) m_Session.FileTransfer->OnConnectionClosed(*client.Connection);
+    const auto known = m_KnownLogins.find(InfoOf(client).Login);
+    if (known != m_KnownLogins.end() && known->second.Ip == client.Peer.Ip) known->second.LastSeen = GetNow();
     const u8 id = InfoOf(client).PlayerId;
     if (held && m_Session.IsServer && id != SNetPlayerIdPool::kNone) OnPlayerConnectionClosed(m_Session, id);
 }

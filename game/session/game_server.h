@@ -46,6 +46,7 @@ public:
     // All players read all logins. On the Internet each has signed for his; elsewhere it stays with the address of who
     // played first by it. Whoever comes from another one, even himself, needs another login.
     bool IsOwnLogin(const CFastString& login, const SSockAddr& address) const;
+    bool MayPlayBy(const CFastString& login, const SSockAddr& address) const; // or nobody has for half a day
     void KeepLogin(const SNetServerConnection& player); // his record has come: who only asks takes nothing from anybody
     void SendToAll(CNetNod& form, const SNetServerConnection* except = nullptr);
     // What players ask for may be long: each gets one such answer at a time. False: not now.
@@ -79,6 +80,7 @@ private:
     struct SKnownLogin {
         u8 Id = SNetPlayerIdPool::kNone; // scripts keep players also by these
         u32 Ip = 0;
+        u32 LastSeen = 0; // ms
     };
     std::map<CFastString, SKnownLogin> m_KnownLogins; // who has been here
     CMwNodRef<CMwCmdFastCall> m_Receive, m_Send;

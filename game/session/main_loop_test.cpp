@@ -323,6 +323,7 @@ TEST(GameMainLoop, WhoComesFromAnotherAddressHasAnotherLoginThere)
         EXPECT_EQ(second.substr(0, second.rfind('_')), own == "the_bob" ? own : "bob");
         EXPECT_NE(second, own);
         EXPECT_NE(third, second);
+        EXPECT_EQ(visit(4), second) << "with all that the mode knows of him there";
         EXPECT_EQ(visit(3), own);
         EXPECT_EQ(getLogin(), own);
     }

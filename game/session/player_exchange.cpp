@@ -90,7 +90,7 @@ void ReadPlayerInfoOfClient(CGameNetwork& session, CClassicArchive& archive, SNe
     if (isNew) {
         if (level != kPlayerAll) return;
         const bool isOfHost = session.LocalPlayer && session.LocalPlayer->GetLogin() == info.Login;
-        if (isOfHost || !session.Server->IsOwnLogin(info.Login, client.Peer))
+        if (isOfHost || !session.Server->MayPlayBy(info.Login, client.Peer))
             return void(SendAdminMessage(session, kAlreadyConnected, {}, id));
         CheckPlayerInfo(session, archive);
         // He comes back before his old connection has ended: a login has one entry.

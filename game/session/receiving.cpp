@@ -163,7 +163,7 @@ void TakeMessage(CGameNetwork& session, CClassicArchive& archive)
     CFastStringInt detail;
     DoFields(archive, message, detail);
     if (message.empty()) return;
-    if (session.Visit) session.Visit->IsLoginTaken = message == kAlreadyConnected;
+    if (session.Visit) session.Visit->OnSentAway(message);
     const CFastStringInt text(CClassicI18n::s_Instance.Translate(FromUtf8(message)));
     session.ErrorText = detail.empty() ? text : FormatArgs(u"|notrad|%1\n(%2)", { text, detail });
 }

@@ -9,6 +9,8 @@
 #include "game/players/net_player_info.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
+#include "game/session/admission.h"
+#include "game/session/game_client.h"
 #include "game/session/network.h"
 #include "game/session/role.h"
 #include "net/master/account_rules.h"
@@ -38,23 +40,30 @@ CGameVisit::~CGameVisit()
     core.IsSimulationEnabled = isRunning;
 }
 
+void CGameVisit::OnSentAway(const CFastString& reason)
+{
+    m_IsLoginTaken = reason == kAlreadyConnected;
+    if (const CNetConnection* const server = m_Session.Client ? m_Session.Client->GetMainConnection() : nullptr)
+        server->Tcp.Host().GetLocalAddress(&m_Place);
+}
+
 bool CGameVisit::TakeAnotherLogin()
 {
     constexpr u32 kMostTimes = 2;
-    static CFastString s_Word; // of this evening: servers know him when he comes back
+    constexpr size_t kWordSize = 4;
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    if (!std::exchange(IsLoginTaken, false) || IsLoginProven || !profile || m_OtherLogins == kMostTimes) return false;
-    if (++m_OtherLogins > 1 || s_Word.empty()) { // that one, too, was used from another address
-        std::array<u8, 4> bytes;
-        RandomBytes(bytes);
-        s_Word = BytesToHex({ reinterpret_cast<const char*>(bytes.data()), bytes.size() });
-    }
+    if (!std::exchange(m_IsLoginTaken, false) || IsLoginProven || !profile || m_OtherLogins == kMostTimes) return false;
     CGamePlayerProfileChunk_AccountSettings& account = profile->EnsureAccountSettings();
     CGameNetPlayerInfo& player = *m_Session.LocalPlayer;
     if (m_OwnLogin.empty()) m_OwnLogin = player.GetLogin();
+    // At each address he has one that stays, and servers know him when he comes back. Behind a router its address may
+    // have changed: then any will do.
+    SSha256 word = HmacSha256(account.Logins->Key, m_OwnLogin + '\n' + SockAddrToString(m_Place, false));
+    if (++m_OtherLogins > 1) RandomBytes(word);
+    const CFastString end = '_' + BytesToHex({ reinterpret_cast<const char*>(word.data()), kWordSize });
     const bool isOfAccount = m_OwnLogin == account.OnlineLogin; // else it ends with a word of the computer
     const CFastString name = m_OwnLogin.substr(0, isOfAccount ? m_OwnLogin.npos : m_OwnLogin.rfind('_'));
-    player.SetLogin(name.substr(0, GetLongestLogin(false) - s_Word.size() - 1) + '_' + s_Word);
+    player.SetLogin(name.substr(0, GetLongestLogin(false) - end.size()) + end);
     m_LoginThere = player.GetLogin();
     account.Logins->Add(m_LoginThere); // what he makes there is his
     return true;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/text/text.h"
+#include "net/socket/address.h"
 
 class CGameNetServerInfo;
 class CGameNetwork;
@@ -18,14 +19,16 @@ public:
     // Somebody has his login there: a copy of his computer, or he himself at another address, which nothing proves. So
     // he has another one until he leaves. True: he may ask again.
     bool TakeAnotherLogin();
+    void OnSentAway(const CFastString& reason);
 
     const CFastString Server;   // its login
-    bool IsLoginTaken = false;  // the server says so
-    bool IsLoginProven = false; // it has asked for that
+    bool IsLoginProven = false; // the server has asked for that
 
 private:
     CGameNetwork& m_Session;
     std::vector<u8> m_Own; // what his own server is like
     CFastString m_OwnLogin, m_LoginThere;
+    SSockAddr m_Place; // where he plays
+    bool m_IsLoginTaken = false;
     u32 m_OtherLogins = 0;
 };

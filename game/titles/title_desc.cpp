@@ -6,6 +6,8 @@
 #include "system/paths.h"
 #include "system/xml_values.h"
 
+#include <algorithm>
+
 namespace {
 constexpr char kTitleRoot[] = "drovasphere_title", kPackRoot[] = "drovaspherepack"; // the latter of old packs
 
@@ -174,9 +176,12 @@ bool ReadTitleDescXml(const CSystemFid& fid, SDrovaTitleDesc* desc, CFastString*
 bool WriteTitleDescXml(CSystemFid& fid, const SDrovaTitleDesc& desc, FTitlePackFiles files)
 {
     CXmlTree document;
-    if (const std::unique_ptr<CClassicBuffer> old = fid.OpenForReading())
-        if (old->GetSize() != 0 && !document.LoadFromBuffer(*old))
-            return false; // a slip of its author, who can mend it
+    std::string former;
+    if (const std::unique_ptr<CClassicBuffer> old = fid.OpenForReading()) {
+        former.resize(old->GetSize());
+        if (!old->ReadAll(former.data(), u32(former.size()))) return false;
+        if (!former.empty() && !document.LoadFromMemory(former)) return false; // a slip of its author, who can mend it
+    }
     TiXmlElement* root = document.RootElement();
     if (!root) root = document.LinkEndChild(new TiXmlElement(kTitleRoot))->ToElement();
     root->SetValue(kTitleRoot);
@@ -194,6 +199,10 @@ bool WriteTitleDescXml(CSystemFid& fid, const SDrovaTitleDesc& desc, FTitlePackF
             item->SetAttribute("internal", file.IsInternal ? "true" : "false");
         }
     }
+    CClassicBufferMemory text;
+    const auto isSame = [](char a, u8 b) { return u8(a) == b; };
+    if (document.SaveToBuffer(text) && std::ranges::equal(former, text.Bytes, isSame))
+        return true; // its date tells when its author changed it
     CFastString error;
     return XmlSaveFid(document, fid, &error);
 }

@@ -315,10 +315,11 @@ static std::vector<CSystemFids*> CollectFoldersOfBody(std::span<CSystemFids* con
 
 CMwNodRef<CPlugCharVisModel> CPlugCharVisModel::Instantiate(std::span<CSystemFids* const> worn) const
 {
-    const auto copy = Fid ? LoadNodRefFromFid<CPlugCharVisModel>(Fid->GetMaster()) : nullptr;
+    const auto ofBody = Fid ? LoadNodRefFromFid<CPlugCharVisModel>(Fid->GetMaster()) : nullptr;
+    const auto copy = ofBody ? CloneNodViaArchive(*ofBody) : nullptr; // others paint the same body in another way
     if (!copy) return {};
     CSystemFids* const folder = copy->DummySkinnableFid ? copy->DummySkinnableFid->Folder : nullptr;
-    if (!copy->SkinnedPlayerModel && folder) {
+    if (folder) {
         copy->SkinnedPlayerModel = CPlugSkinnedPlayerModel::Load(
             CollectFoldersOfBody(worn, *folder), { .WithFakeShadow = true, .WithShieldAndTeleport = true },
             copy->SkinnedPlayerModelName);
@@ -326,10 +327,8 @@ CMwNodRef<CPlugCharVisModel> CPlugCharVisModel::Instantiate(std::span<CSystemFid
     }
     if (!copy->SkinnedPlayerModel) return {};
 
-    if (copy.Get() != this) {
-        CFastBuffer<CMwNodRef<CPlugParticleImpactModel>> shared;
-        ShareImpactModels(*this, shared, true);
-        ShareImpactModels(*copy, shared, false);
-    }
+    CFastBuffer<CMwNodRef<CPlugParticleImpactModel>> shared;
+    ShareImpactModels(*this, shared, true);
+    ShareImpactModels(*copy, shared, false);
     return copy;
 }

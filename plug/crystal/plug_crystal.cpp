@@ -52,6 +52,7 @@ public:
 
     void AddTree(const CPlugTree& tree, const GmIso4& location)
     {
+        if (!tree.Flags.IsVisible) return;
         const GmIso4 place = tree.Flags.UseLocation ? GmIso4().SetMult(tree.Location, location) : location;
         if (tree.Visual && tree.GetClassId() == ClassIdOf<CPlugTree>)
             AddVisual(*tree.Visual, tree.Material.Get(), place);
@@ -60,7 +61,7 @@ public:
         for (const auto& child : tree.GetChilds()) AddTree(*child, place);
     }
 
-    // Faces that smooth edges lead to are of one group.
+    // Faces that smooth edges lead to are of one group. What is built on to a flat one has hard edges as well.
     void AddSmoothGroups(u32 firstGroup)
     {
         std::vector<u32> reached(m_Faces.size()); // by the places of faces: one that is in the same group, or itself
@@ -79,12 +80,16 @@ public:
             const auto [first, second] = std::minmax({ findFirst(a->second), findFirst(b->second) });
             reached[second] = first;
         }
-        u32 count = firstGroup;
+        m_Crystal.SmoothFactors.resize(firstGroup);
         for (u32 place = 0; place < m_Faces.size(); ++place) {
+            SCrystalFace* const face = m_Faces[place].Face;
             const u32 first = findFirst(place);
-            m_Faces[place].Face->SmoothGroup = first == place ? count++ : m_Faces[first].Face->SmoothGroup;
+            if (first == place) m_Crystal.SmoothFactors.push_back(0);
+            face->SmoothGroup =
+                first == place ? u32(m_Crystal.SmoothFactors.size()) - 1 : m_Faces[first].Face->SmoothGroup;
+            if (!IsFlat(m_Faces[place])) m_Crystal.SmoothFactors[face->SmoothGroup] = 1;
         }
-        m_Crystal.SmoothFactors.resize(std::max<size_t>(count, m_Crystal.SmoothFactors.size()), 1.f);
+        if (m_Crystal.SmoothFactors.empty()) m_Crystal.SmoothFactors = { 1 };
     }
 
 private:
@@ -92,9 +97,15 @@ private:
         SCrystalFace* Face;
         std::array<GmVec3, 3> Normals; // as the visual has them at its corners
     };
+    static constexpr float kSame = 0.01f; // packed normals are that exact
+
+    static bool IsFlat(const SImported& imported)
+    {
+        return std::ranges::all_of(
+            imported.Normals, [&](const GmVec3& normal) { return Length(normal - imported.Face->Normal) < kSame; });
+    }
     static bool IsSmooth(const CCrystalEdge& edge, const SImported& a, const SImported& b)
     {
-        constexpr float kSame = 0.01f; // packed normals are that exact
         return std::ranges::all_of(std::array{ edge.Vertex0, edge.Vertex1 }, [&](const CCrystalVertex* end) {
             return Length(a.Normals[a.Face->FindSlot(end)] - b.Normals[b.Face->FindSlot(end)]) < kSame;
         });

@@ -25,11 +25,14 @@ class CPlugCrystal : public CPlugTreeGenerator {
     bool HasCollidableFace() const;
     void Generate(CPlugTree& tree) override;
     void ClearGenerated(CPlugTree& tree) override;
+    // What is to stay is as round as the mesh wants it. What is generated always has its corners: files and their
+    // copies look and collide alike.
     CMwNodRef<CPlugTree> BuildTree(bool isRooted);
     // In the place of the meshes that AddTree takes from the tree, with whatever else that has. It is used up.
     CMwNodRef<CPlugTree> BuildTreeInPlaceOf(const CMwNodRef<CPlugTree>& former);
-    CMwNodRef<CPlugModelMesh> BuildModelMesh();
-    void BuildCollision(CPlugTree& tree); // a surface that is there already is filled anew, if it is a mesh
+    CMwNodRef<CPlugModelMesh> BuildModelMesh(u32 level = 0); // of curved faces
+    // A surface that is there already is filled anew, if it is a mesh.
+    void BuildCollision(CPlugTree& tree, u32 level = 0);
 
     // For the editor: all enabled faces from both sides, in children of one material each.
     struct SFaceLook {
@@ -46,7 +49,7 @@ class CPlugCrystal : public CPlugTreeGenerator {
 private:
     std::vector<SCrystalFace*> GetContributingFaces() const;
     std::vector<SCrystalFace*> GetCollidableFaces() const;
-    u32 GetSolidLevel() const;                                             // of curved faces
+    u32 GetSolidLevel() const;
     const SCrystalTessellation& Tessellate(SCrystalFace& face, u32 level); // valid until the next face
 
     void ArchiveCrystal(CClassicArchive& archive);

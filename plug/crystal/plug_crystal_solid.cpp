@@ -58,6 +58,7 @@ bool IsBare(const CPlugTree& tree)
 // With what collides in their place. False when there were none.
 bool RemoveMeshes(CPlugTree& tree)
 {
+    if (!tree.Flags.IsVisible) return false;
     if (tree.GetGenerator()) tree.SetGenerator(nullptr, false); // what it has made was taken, too
     bool hadMesh = tree.Visual && tree.GetClassId() == ClassIdOf<CPlugTree>;
     if (hadMesh) tree.SetVisual(nullptr);
@@ -120,10 +121,11 @@ void CPlugCrystal::ClearGenerated(CPlugTree& tree)
 CMwNodRef<CPlugTree> CPlugCrystal::BuildTree(bool isRooted)
 {
     if (m_Crystal) m_Crystal->Update();
+    const u32 level = isRooted ? GetSolidLevel() : 0;
     CFastStringInt error; // none arises from plain triangles
     CMwNodRef<CPlugTree> tree =
-        ConvertModelTree(*MakeModelFromMesh(BuildModelMesh().Get()), { .IsRooted = isRooted }, &error);
-    BuildCollision(*tree);
+        ConvertModelTree(*MakeModelFromMesh(BuildModelMesh(level).Get()), { .IsRooted = isRooted }, &error);
+    BuildCollision(*tree, level);
     return tree;
 }
 
@@ -157,7 +159,7 @@ u32 CPlugCrystal::GetSolidLevel() const
 }
 
 // Every corner gets a vertex of its own; the conversion joins them.
-CMwNodRef<CPlugModelMesh> CPlugCrystal::BuildModelMesh()
+CMwNodRef<CPlugModelMesh> CPlugCrystal::BuildModelMesh(u32 level)
 {
     CMwNodRef<CPlugModelMesh> mesh = new CPlugModelMesh;
     mesh->PolyFormat.IsMaterialIndex = true;
@@ -167,7 +169,6 @@ CMwNodRef<CPlugModelMesh> CPlugCrystal::BuildModelMesh()
     for (const SCrystalFace* face : faces) layerCount = std::max(layerCount, face->UvLayerCount);
     mesh->PolyFormat.UvLayerIds.resize(layerCount);
     SMaterialPlaces materials;
-    const u32 level = GetSolidLevel();
     for (SCrystalFace* face : faces) {
         const u32 material = materials.FindOrAdd(face->Material.Get());
         const auto& [vertices, triangles] = Tessellate(*face, level);
@@ -188,7 +189,7 @@ CMwNodRef<CPlugModelMesh> CPlugCrystal::BuildModelMesh()
     return mesh;
 }
 
-void CPlugCrystal::BuildCollision(CPlugTree& tree)
+void CPlugCrystal::BuildCollision(CPlugTree& tree, u32 level)
 {
     const std::vector<SCrystalFace*> faces = GetCollidableFaces();
     if (!tree.Surface && !faces.empty()) {
@@ -204,7 +205,6 @@ void CPlugCrystal::BuildCollision(CPlugTree& tree)
     GmSurfMesh& mesh = static_cast<GmSurfMesh&>(*shape);
     mesh.Vertices.clear();
     mesh.Triangles.clear();
-    const u32 level = GetSolidLevel();
     for (SCrystalFace* face : faces) {
         const u16 material = places[materials.FindOrAdd(face->Material.Get())];
         const u32 first = u32(mesh.Vertices.size());

@@ -259,3 +259,19 @@ TEST_F(PlugCrystal, TheDisplayShowsBothSidesInChildrenOfOneMaterial)
     Face(0).Enabled = false;
     EXPECT_EQ(rebuild(), (CChildren{ { back.Get(), 6000 }, { nullptr, 6000 } }));
 }
+
+// Maps and replays know what it collides like.
+TEST_F(PlugCrystal, WhatAFileHasMadeOfItsMeshIsNoOtherInACopy)
+{
+    BuildCube(Mesh());
+    Mesh().MakeFacesCurved(FacesById(Mesh(), { kCubeLeft, kCubeRight, kCubeBack, kCubeFront }));
+    for (CCrystalEdge* edge : Mesh().Edges)
+        if (edge->Vertex0->Position.y == edge->Vertex1->Position.y) edge->CurveId = s32(edge->Vertex0->Position.y);
+    Mesh().MarkDirty();
+    Tree->SetGenerator(Resource.Get(), true);
+    for (const CMwNodRef<CPlugTree>& tree : { Tree, Tree->DeepCopy() }) {
+        ASSERT_EQ(tree->GetChilds().size(), 1u);
+        EXPECT_EQ(CountTriangles(*tree), 12u);
+        EXPECT_EQ(GetCollision(*tree->GetChilds()[0]).Triangles.size(), 12u);
+    }
+}

@@ -102,10 +102,13 @@ CMwRoutineOf<bool> SAnimTasks::MayOpenOthers(FEditor editor)
 template <class T> static CMwNodRef<T> LoadOwn(CSystemFid& file)
 {
     const CMwNodRef<CMwNod> shown = file.Nod;
+    const CSystemFidParameters parameters = file.Parameters;
     file.UnlinkNod();
     const CMwNodRef<T> own = LoadNodRefFromFid<T>(file);
     file.UnlinkNod();
-    if (shown) file.AttachNod(*shown);
+    if (!shown) return own;
+    file.AttachNod(*shown);
+    file.Parameters = parameters;
     return own;
 }
 

@@ -349,6 +349,38 @@ TEST_F(AnimEditor, WhatWasNotSavedIsSeenByNobody)
     EXPECT_EQ(GetAnimatedModel(saved.Get())->AnimFile->PhasedClips.size(), 2u);
 }
 
+// Its shape and its animations may be files of their own, which others show.
+TEST_F(AnimEditor, WhatAnItemSharesIsLeftAlone)
+{
+    StartMap();
+    Open();
+    ImportItem(u"Bench");
+    Do("ObjectInfoSaveAs");
+    CSystemFid& file = *UserFolders().FindFid(kBlocksFolder, u"Bench.ObjectInfo.Kvz");
+    const auto item = LoadNodRefFromFid<CGameCtnObjectInfo>(file);
+    const CMwNodRef<CPlugMapObjectPhyModel> shared = GetAnimatedModel(item.Get());
+    const CMwNodRef<CPlugAnimFile> animations = shared->AnimFile;
+    for (const auto& [name, part] : { std::pair(u"Bench.Anim.Kvz", CMwNodRef<CMwNod>(animations.Get())),
+                                      { u"Bench.Shape.Kvz", CMwNodRef<CMwNod>(shared.Get()) },
+                                      { u"Bench.ObjectInfo.Kvz", CMwNodRef<CMwNod>(item.Get()) } })
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*UserFolders().FindFid(kBlocksFolder, name, true), *part));
+    ASSERT_TRUE(shared->Fid && animations->Fid);
+    for (u32 visit = 0; visit < 2; ++visit) {
+        Open();
+        OpenItem(u"Bench");
+        EXPECT_EQ(Editor->AnimFile->PhasedClips.size(), 1u);
+        EXPECT_EQ(Editor->GetItemModel()->AnimPlacements.size(), 1u);
+        Editor->ClipEditor->KeySet();
+        Do("SpotAdd");
+        EXPECT_EQ(animations->PhasedClips.size(), 1u);
+        EXPECT_EQ(shared->AnimPlacements.size(), 1u);
+    }
+    Do("ObjectInfoSaveAs");
+    Open();
+    OpenItem(u"Bench");
+    EXPECT_EQ(Editor->AnimFile->PhasedClips.size(), 2u) << "it was said to be saved";
+}
+
 TEST_F(AnimEditor, AnItemThatWasImportedAnewIsNotLost)
 {
     StartMap();

@@ -3,6 +3,7 @@
 #include "game/asset_editors/modeller/mesh_errors.h"
 #include "game/asset_editors/modeller/tool_steps.h"
 #include "plug/geometry/tree_light.h"
+#include "plug/geometry/tree_visual_mip.h"
 #include "plug/geometry/visuals/visual.h"
 #include "plug/physics/gm_surf_mesh.h"
 #include "plug/physics/surface.h"
@@ -575,5 +576,69 @@ TEST(Modeller, LampsAndUnseenWallsOfASolidStay)
         ASSERT_TRUE(solid->FindTreeById(CMwId("House")));
         ASSERT_EQ(solid->FindTreeById(CMwId("Lamp")), lamp.Get());
         EXPECT_EQ(lamp->GetLocationToAncestor().Transl.x, 5);
+    }
+}
+
+static CMwNodRef<CPlugSolid> NewHardCube()
+{
+    CPlugCrystal cube;
+    cube.SetCrystal(std::make_unique<CCrystal>());
+    BuildCube(*cube.GetCrystal());
+    const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
+    solid->SetTree(cube.BuildTree(true).Get());
+    return solid;
+}
+
+TEST(Modeller, WhatIsAddedToAHouseHasHardEdgesToo)
+{
+    const CMwNodRef<CPlugSolid> solid = NewHardCube();
+    for (u32 visit = 0; visit < 2; ++visit) {
+        SModellerStage stage({}, solid.Get());
+        stage.Run({ "ComponentModeFace" });
+        stage.Mesh().Faces.ClearGroup(Model::kSelection);
+        for (SCrystalFace* face : stage.Mesh().Faces)
+            if (face->Normal.y > 0.9f) face->SetInGroup(Model::kSelection, true);
+        EXPECT_EQ(stage.CountSelected()[2], 2u);
+        stage.Run({ "Extrude" });
+        stage.Model->EditPos3D->PlaceOnPoint(stage.Model->EditPos3D->Pos3D + GmVec3{ 0, 1, 0 });
+        stage.Frame();
+        stage.Run({ "Move_Finish" });
+        stage.Model->SaveToSolid();
+        stage.Run({ "Undo" });
+        stage.Model->SaveToSolid();
+        EXPECT_NEARLY(solid->GetTree()->BBox.HalfDiag.y, 0.5f * float(visit + 1));
+        stage.Run({ "Redo" });
+        stage.Model->SaveToSolid();
+        EXPECT_NEARLY(solid->GetTree()->BBox.HalfDiag.y, 0.5f * float(visit + 2));
+        u32 roundCount = 0;
+        for (const CPlugTree* tree : solid->GetTree()->GetHierarchy())
+            if (tree->Visual)
+                for (const GmVec3& normal : tree->Visual->FindVertexData<GmVec3>(EPlugVertexUsage::Normal))
+                    roundCount += std::max({ std::fabs(normal.x), std::fabs(normal.y), std::fabs(normal.z) }) < 0.99f;
+        EXPECT_EQ(roundCount, 0u);
+    }
+}
+
+TEST(Modeller, WhatIsHiddenStaysHidden)
+{
+    const CMwNodRef<CPlugTreeVisualMip> levels = new CPlugTreeVisualMip;
+    for (const float farZ : { 10.f, 100.f }) levels->AddLevel(NewHardCube()->GetTree()->DeepCopy().Get(), farZ);
+    const CMwNodRef<CPlugTree> root = new CPlugTree, hidden = NewHardCube()->GetTree()->DeepCopy();
+    hidden->Flags.IsVisible = false;
+    root->AddChild(levels.Get());
+    root->AddChild(hidden.Get());
+    const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
+    solid->SetTree(root.Get());
+    for (u32 visit = 0; visit < 3; ++visit) {
+        SModellerStage stage({}, solid.Get());
+        EXPECT_EQ(CountElements(stage.Mesh())[2], 12u);
+        stage.Model->SaveToSolid();
+        u32 count = 0;
+        for (const CPlugTree* tree : solid->GetTree()->GetHierarchy())
+            count += tree->Visual && !hidden->IsAncestorOrSelfOf(*tree) ? tree->Visual->GetIndexCount() / 3 : 0;
+        EXPECT_EQ(count, 12u) << "the other levels of detail have gone";
+        EXPECT_TRUE(solid->GetTree()->IsAncestorOrSelfOf(*hidden));
+        EXPECT_TRUE(hidden->Surface);
+        EXPECT_FALSE(hidden->Flags.IsVisible);
     }
 }

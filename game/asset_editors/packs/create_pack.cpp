@@ -220,7 +220,10 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
     const CPassingFile written(u"Pack.Kvz");
     const std::optional<SPackRegistration> pack = WritePack(place, *written.File);
     SRegistered registered;
-    if (pack) registered = co_await Register(&*dialog, &*pack);
+    if (pack) {
+        m_AreExistingKnown = false;
+        registered = co_await Register(&*dialog, &*pack);
+    }
 
     std::optional<CPackAside> former; // until then it may have files that the new one takes from it
     if (registered.End) former.emplace(*m_App, *place.File);
@@ -235,12 +238,13 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
     former.reset();
     const CFastStringInt& fault = registered.End.Text;
     if (isMade) {
+        if (GetIsTitlePack()) TouchFile(m_TitleFile->GetFullFileName()); // the pack is not newer than its folder
         CFastStringInt message =
             registered.Message.empty() ? Translated(u"Pack successfully registered") : registered.Message;
         // Who makes a title does not see the list of what it needs.
         if (Contents_IncludedContents.starts_with(kIncomplete)) message += u'\n' + CFastStringInt(kIncomplete);
         StartNewPack();
-        if (co_await AskForExistingPacks()) ShowExistingPacks();
+        co_await AskForExistingPacks();
         co_await ShowMessage(m_Dialogs, message);
     } else if (!isCancelled)
         co_await ShowMessage(m_Dialogs, fault.empty()

@@ -24,6 +24,7 @@ void CGameEditorPacks::ClearContents()
     Contents_IncludedContents.clear();
     m_Contents.Extra.Clear();
     m_Needed.Clear();
+    m_Lost.clear();
     m_IncludedPacks = {};
 }
 
@@ -64,10 +65,15 @@ CMwRoutine CGameEditorPacks::AddFile()
 CMwRoutine CGameEditorPacks::ListContents()
 {
     LookAtDiskFirst();
-    std::vector<CFastStringInt> missing = m_Contents.Extra.DropMissing();
+    CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
+    std::erase_if(m_Lost, [&](const CFastStringInt& path) {
+        CSystemFid* const file = user.GetFidByPath(path);
+        return file && file->Exists() && m_Contents.Extra.Add(file, false, true);
+    });
+    for (const CFastStringInt& path : m_Contents.Extra.DropMissing()) m_Lost.insert(path);
     GatherTitleContents();
-    std::ranges::copy(m_Contents.Missing, std::back_inserter(missing));
-    const CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
+    std::set<CFastStringInt> missing = m_Lost;
+    missing.insert(m_Contents.Missing.begin(), m_Contents.Missing.end());
     std::vector<CMwNodRef<CSystemFid>> files;
     CFastStringInt hidden, refused;
     const auto list = [&](const CPackContents& contents) {

@@ -39,7 +39,6 @@ void CGameEditorPacks::LoadTitleDescription(CSystemFid& file)
     if (desc.Url.empty()) desc.Url = former.Desc.Url;
     for (const CPackContents::SEntry& entry : former.Extra.Get())
         m_Contents.Extra.Add(entry.File.Get(), entry.IsPublic, entry.IsVisible);
-    std::ranges::copy(former.Missing, std::back_inserter(m_Contents.Missing));
     ShowBaseTitle();
 }
 
@@ -82,7 +81,6 @@ void CGameEditorPacks::TakeChangesOfFile()
     if (!ReadTitleDescXml(*m_TitleFile, &inFile, &error, &items)) return;
     TakeChanges(&m_Contents.Desc, m_Stored.Desc, inFile);
     const CPackContents here = std::exchange(m_Contents.Extra, {});
-    m_Contents.Missing.clear();
     for (const STitlePackItem& item : items.Files) {
         CSystemFid* const file = CSystemEngine::s_Instance->GetUserFolder()->GetFidByPath(item.Path);
         const bool isRemovedHere = file && m_Stored.Files.Holds(*file) && !here.Holds(*file);
@@ -90,7 +88,7 @@ void CGameEditorPacks::TakeChangesOfFile()
         if (file && file->Exists())
             m_Contents.Extra.Add(file, item.IsPublic, !item.IsInternal);
         else
-            m_Contents.Missing.push_back(item.Path);
+            m_Lost.insert(item.Path);
     }
     for (const CPackContents::SEntry& entry : here.Get())
         if (!m_Stored.Files.Holds(*entry.File)) m_Contents.Extra.Add(entry.File.Get(), entry.IsPublic, entry.IsVisible);

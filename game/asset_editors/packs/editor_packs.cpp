@@ -180,11 +180,14 @@ CMwRoutineOf<bool> CGameEditorPacks::AskForExistingPacks()
     const auto packs = GetCreditedPackages();
     const SGameMasterEnd end = co_await AskMasterServer(packs);
     wait.reset();
-    if (end)
-        m_Existing = packs->Answer;
-    else
+    if (!end) {
         co_await ShowMessage(m_Dialogs, end.Text);
-    co_return bool(end);
+        co_return false;
+    }
+    m_Existing = packs->Answer;
+    m_AreExistingKnown = true;
+    ShowExistingPacks();
+    co_return true;
 }
 
 void CGameEditorPacks::ShowExistingPacks()
@@ -228,7 +231,7 @@ CMwRoutineOf<bool> CGameEditorPacks::MayLeavePack()
         co_return true;
     }
     if (m_Contents.Desc == m_Stored.Desc && m_Contents.Extra.Get() == m_Stored.Files.Get()) co_return true;
-    co_return co_await AskYesNo(
+    co_return co_await AskConsent(
         m_Dialogs, { Translated(u"You have modified this pack.\nDo you really want to exit without creating it?") });
 }
 

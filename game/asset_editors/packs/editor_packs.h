@@ -6,6 +6,8 @@
 #include "game/menus/dialog_answers.h"
 #include "game/titles/pack_contents.h"
 
+#include <set>
+
 // Where a player makes a pack of his files: a skin, whatever he has, or a title with all that its descriptor names. The
 // pack is registered with the master server, and installed.
 class CGameEditorPacks : public CMwNod {
@@ -87,6 +89,7 @@ private:
     CMwNodLink<CControlContainer> m_Card;
     EAction m_Action = EAction::None;
     FExistingPacks m_Existing;
+    bool m_AreExistingKnown = false;        // as the master server has them now
     FPath m_ChosenPath = nullptr;           // that a dialog is open for
     std::optional<CShownDialog> m_Question; // of a button: it goes with the editor
 
@@ -101,7 +104,8 @@ private:
     struct {
         SDrovaTitleDesc Desc;
         CPackContents Files;
-    } m_Stored;             // of these, when the pack or the title's file was last read or written
-    CPackContents m_Needed; // that the contents depend on
+    } m_Stored;                      // of these, when the pack or the title's file was last read or written
+    CPackContents m_Needed;          // that the contents depend on
+    std::set<CFastStringInt> m_Lost; // that he has added, and that are nowhere by now
     CPlugFilePack::SIncludedPacksHeaders m_IncludedPacks;
 };

@@ -5,7 +5,7 @@
 #include "game/application/maps/load.h"
 #include "game/application/maps/translated.h"
 #include "game/asset_editors/packs/editor_packs.h"
-#include "game/asset_editors/packs/pack_files.h"
+#include "game/asset_editors/packs/former_pack.h"
 #include "game/menus/dialog_answers.h"
 #include "game/menus/menu_controls.h"
 #include "game/user_folders.h"
@@ -45,47 +45,6 @@ CMwNodRef<CSystemFid> CGameEditorPacks::FindPackFile(const SExistingPack& publis
     return newest;
 }
 
-static CSystemFids* GetPlaceToRead() { return CSystemEngine::s_Instance->CreateFolderByPath(u":temp:\\FormerPack\\"); }
-
-static void AddContentsOf(CSystemFid& file, CPackContents* contents)
-{
-    const CGamePacks::FPack pack = CGamePacks::Read(file);
-    if (!pack) return;
-    if (!pack->Header.UsageSubDir.empty()) { // it was made of one file beside it
-        const CFastStringInt name = GetOwnName(file);
-        const auto source = std::ranges::find_if(file.Folder->Leaves, [&](const auto& other) {
-            return other != &file && EqualsNoCase(GetOwnName(*other), name) && other->Exists();
-        });
-        contents->Add(source == file.Folder->Leaves.end() ? &file : source->Get(), false, true);
-        return;
-    }
-    CSystemFids* const folder = GetPlaceToRead();
-    if (!pack->Install(folder, false)) return;
-    for (const CSystemFid* const each : pack->ListFids())
-        if (CFastStringInt path; each->GetRelativePath(*folder, &path))
-            contents->Add(CSystemEngine::s_Instance->GetUserFolder()->GetFidByPath(path), false, true);
-}
-
-// Where his computer has nothing but the title's pack. What stands in no folder that all players have is the title's
-// own. Its descriptor comes last: it tells that the files are here.
-static bool UnpackTitle(CSystemFid& file, CSystemFid& descriptor)
-{
-    const CGamePacks::FPack pack = CGamePacks::Read(file);
-    CSystemFids* const folder = GetPlaceToRead();
-    if (!pack || !pack->Install(folder, false)) return false;
-    const CFastStringInt campaign = FromUtf8(pack->Header.TitleId) + u".Campaign.Kvz"; // it is made anew
-    const CSystemFid* const packed = folder->GetFidByPath(descriptor.FileName);
-    for (const CSystemFid* const each : pack->ListFids()) {
-        CFastStringInt path;
-        if (each == packed || !each->GetRelativePath(*folder, &path) || EqualsNoCase(path, campaign)) continue;
-        CSystemFids& place =
-            UserFolders().IsSharedName(path) ? *CSystemEngine::s_Instance->GetUserFolder() : *descriptor.Folder;
-        CSystemFid* const target = place.GetOrCreateFidByPath(path);
-        if (target && !target->Exists() && !(target->CanWrite() && each->CopyContentTo(*target))) return false;
-    }
-    return packed && descriptor.CanWrite() && packed->CopyContentTo(descriptor);
-}
-
 // He has written and deleted files since the packs were installed.
 void CGameEditorPacks::LookAtDiskFirst()
 {
@@ -108,23 +67,44 @@ static CFastStringInt ShowDate(u64 fileTime)
     return Widen(FormatPackedTimeDmyHm(date));
 }
 
+// Below the user's folder: what others have taken the place of.
+static CFastStringInt GetFolderToKeepIn()
+{
+    SPackedDateTime now;
+    SetPackedTimeLocalNow(now);
+    return u"Former\\" + Widen(FormatPackedTimeSeparated(now, "_")) + u'\\';
+}
+
 CMwRoutine CGameEditorPacks::EditExistingPack(SExistingPack pack)
 {
     const CMwId title(pack.TitleId);
     const CMwNodRef<CSystemFid> file = FindPackFile(pack),
                                 descriptor = title.IsAssigned() ? GetTitleFile(title) : nullptr;
-    const bool hasFolder = descriptor && descriptor->Exists();
-    // A title's folder counts, also when its pack has come from another computer since.
-    const u64 date = hasFolder ? GetFileStatus(descriptor->GetFullFileName()).LastWriteTime
-                     : file    ? CGamePacks::Read(*file)->Header.CreationDate
-                               : 0;
-    const CFastStringInt question =
-        date != 0 ? FormatArgs(Translated(u"On this computer, \"$<%1$>\" is as of %2.\nGo on with that?"),
-                               { pack.Name, ShowDate(date) })
-                  : FormatArgs(Translated(u"The files of \"$<%1$>\" are not on this computer.\nBegin it anew?"),
-                               { pack.Name });
-    if (!co_await AskYesNo(m_Dialogs, { .Message = question })) co_return;
-    if (file && descriptor && !hasFolder && !UnpackTitle(*file, *descriptor)) {
+    LookAtDiskFirst();
+    const CFormerPack former = file ? CFormerPack(*file, descriptor.Get()) : CFormerPack();
+    const bool hasFolder = descriptor && descriptor->Exists(),
+               isOnlyPacked = descriptor && !hasFolder && former.IsHere();
+    const CFastStringInt kept = GetFolderToKeepIn();
+    bool isUnpacked = isOnlyPacked;
+    if (former.IsNewer()) {
+        const CFastStringInt question = FormatArgs(
+            Translated(u"\"$<%1$>\" has come from another computer, as of %2.\nTake its files in place of your older "
+                       u"ones? These go to \"%3\"."),
+            { pack.Name, ShowDate(former.GetPackDate()), kept });
+        isUnpacked = co_await AskConsent(m_Dialogs, { .Message = question });
+        if (isOnlyPacked && !isUnpacked) co_return;
+    }
+    if (!former.IsNewer() || !isUnpacked) {
+        const u64 ofFolder = hasFolder ? GetFileStatus(descriptor->GetFullFileName()).LastWriteTime : 0;
+        const u64 date = std::max(ofFolder, former.IsHere() ? former.GetDateHere() : 0);
+        const CFastStringInt question =
+            date != 0 ? FormatArgs(Translated(u"On this computer, \"$<%1$>\" is as of %2.\nGo on with that?"),
+                                   { pack.Name, ShowDate(date) })
+                      : FormatArgs(Translated(u"The files of \"$<%1$>\" are not on this computer.\nBegin it anew?"),
+                                   { pack.Name });
+        if (!co_await AskConsent(m_Dialogs, { .Message = question })) co_return;
+    }
+    if (isUnpacked && !(former.Unpack(kept) && (!descriptor || descriptor->Exists()))) {
         co_await ShowMessage(m_Dialogs, FormatArgs(Translated(u"Could not unpack \"$<%1$>\"."), { pack.Name }));
         co_return;
     }
@@ -135,7 +115,7 @@ CMwRoutine CGameEditorPacks::EditExistingPack(SExistingPack pack)
     m_Contents.Desc.Desc = pack.Comment;
     m_Contents.Desc.Url = pack.Url;
     m_FormerPack = file;
-    if (file && !descriptor) AddContentsOf(*file, &m_Contents.Extra);
+    if (!descriptor) former.ListFiles(&m_Contents.Extra);
     m_Stored = { m_Contents.Desc, m_Contents.Extra };
     if (descriptor) SetTitleById(title);
     SetControlText(FindControl("CardOk"), Translated(u"Update"));
@@ -145,6 +125,8 @@ CMwRoutine CGameEditorPacks::EditExistingPack(SExistingPack pack)
 // For all others, a new pack with the name of one that he has published is that one.
 CMwRoutineOf<bool> CGameEditorPacks::MayReplace(CMwNodRef<CSystemFid> file)
 {
+    // One that he has cancelled may have got there.
+    if (!m_AreExistingKnown && !co_await AskForExistingPacks()) co_return false;
     const SDrovaTitleDesc& desc = m_Contents.Desc;
     const auto same = std::ranges::find_if(m_Existing, [&](const SExistingPack& pack) {
         return pack.TitleId == desc.Id.GetText(true) &&
@@ -153,7 +135,7 @@ CMwRoutineOf<bool> CGameEditorPacks::MayReplace(CMwNodRef<CSystemFid> file)
     if (ExistingPackId.empty() && same != m_Existing.end()) {
         const CFastStringInt question =
             FormatArgs(Translated(u"You have already published \"$<%1$>\".\nReplace it?"), { same->Name });
-        if (!co_await AskYesNo(m_Dialogs, { .Message = question, .Yes = u"Overwrite", .No = u"Cancel" }))
+        if (!co_await AskConsent(m_Dialogs, { .Message = question, .Yes = u"Overwrite", .No = u"Cancel" }))
             co_return false;
         ExistingPackId = same->Id;
         m_FormerPack = FindPackFile(*same);

@@ -20,7 +20,15 @@
 
 namespace {
 
-constexpr u32 kRed = 0xFF0000, kGreen = 0x00FF00;
+constexpr u32 kRed = 0xFF0000, kGreen = 0x00FF00, kBlue = 0x0000FF;
+
+std::vector<u8> Paint(u32 color)
+{
+    CPlugFileImg picture;
+    picture.SetPixels({ EPlugImgFormat::Bgra, 4, 8, 8 }, {});
+    for (u32 i = 0; i < 64; ++i) picture.SetPixel(i % 8, i / 8, 0xFF000000 | color);
+    return EncodeSkinPicture(picture, true);
+}
 
 // A character whose own skin is a pack with its body and a red texture.
 struct PaintedCharacter : testing::Test, SGameProgram, SPlayerFiles {
@@ -50,11 +58,11 @@ struct PaintedCharacter : testing::Test, SGameProgram, SPlayerFiles {
         return CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFidByPath(u"Skins\\" + name);
     }
     // The colour of the body that wears it.
-    u32 Wear(CSystemFid& skin)
+    u32 Wear(CSystemFid& skin, bool forLong = true)
     {
         const CMwNodRef<CSystemPackDesc> desc = &CSystemPackManager::s_Instance->GetPackDescForFid(skin);
         auto* const handle = static_cast<CSceneCharVisModelHandle*>(GetVisModelHandle(
-            Looks, *Info, { .SkinPacks = ChooseSkinPacks(*Info, { desc }, kMobilOfOther) }, true, true));
+            Looks, *Info, { .SkinPacks = ChooseSkinPacks(*Info, { desc }, kMobilOfOther) }, true, forLong));
         if (!handle) return 0;
         const CMwNodRef<CPlugMaterial> material = handle->Model->SkinnedPlayerModel->Evolutions[0].Model->Materials[0];
         const auto pixel = DecodePixel(*material->GetShader()->FindSampler("Diffuse")->Bitmap->Image, 0, 0);
@@ -72,12 +80,8 @@ TEST_F(PaintedCharacter, IsSeenAsItWasPainted)
     EXPECT_EQ(Wear(*Info->DefaultSkinFid.Fid), kRed);
     const std::optional<SSkinContent> own = ReadSkin(*Info->GetDefaultSkinPackDesc(), "Diffuse");
     ASSERT_TRUE(own && own->IsPack);
-    CPlugFileImg green;
-    green.SetPixels({ EPlugImgFormat::Bgra, 4, 8, 8 }, {});
-    for (u32 i = 0; i < 64; ++i) green.SetPixel(i % 8, i / 8, 0xFF000000 | kGreen);
     CSystemFid& painted = *GetSkinFile(u"Green.zip");
-    ASSERT_TRUE(
-        WriteSkin(*own, painted, std::vector<SSkinPicture>{ { own->Texture, EncodeSkinPicture(green, true) } }));
+    ASSERT_TRUE(WriteSkin(*own, painted, std::vector<SSkinPicture>{ { own->Texture, Paint(kGreen) } }));
     EXPECT_EQ(Wear(painted), kGreen);
 }
 
@@ -88,4 +92,37 @@ TEST_F(PaintedCharacter, TellsWhyItWearsItsOwnSkin)
     const CLogCapture log;
     EXPECT_EQ(Wear(*GetSkinFile(u"Still.zip")), kRed);
     EXPECT_NE(log.Text.find("[Skin] No anim file\n"), log.Text.npos) << log.Text;
+}
+
+TEST_F(PaintedCharacter, IsSeenAsItWasPaintedLast)
+{
+    CSystemFid& painted = *GetSkinFile(u"Green.zip");
+    std::optional<SSkinContent> former = ReadSkin(*Info->GetDefaultSkinPackDesc(), "Diffuse");
+    for (const u32 color : { kGreen, kBlue, kRed, kGreen }) {
+        ASSERT_TRUE(former);
+        ASSERT_TRUE(
+            WriteSkin(*former, painted,
+                      std::vector<SSkinPicture>{ { former->Texture, Paint(color) }, { former->Icon, Paint(color) } }));
+        OnSkinReplaced(painted);
+        EXPECT_EQ(Wear(painted, false), color);
+        Looks.RemoveUnused();
+        former = ReadSkin(CSystemPackManager::s_Instance->GetPackDescForFid(painted), "Diffuse");
+    }
+}
+
+// All have the same body.
+TEST_F(PaintedCharacter, EachWearsHisOwnPaint)
+{
+    const auto write = [&](const char* name, u32 color) {
+        const std::vector<u8> picture = Paint(color);
+        Disk.Write(CFastString("user/Skins/") + name,
+                   ZipOf({ { "Diffuse.dds", std::string(picture.begin(), picture.end()) } }));
+        return GetSkinFile(Widen(name));
+    };
+    CSystemFid *const green = write("Green.zip", kGreen), *const blue = write("Blue.zip", kBlue);
+    for (u32 i = 0; i < 2; ++i) {
+        EXPECT_EQ(Wear(*green), kGreen);
+        EXPECT_EQ(Wear(*blue), kBlue);
+        EXPECT_EQ(Wear(*Info->DefaultSkinFid.Fid), kRed);
+    }
 }

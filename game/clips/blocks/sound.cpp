@@ -7,8 +7,6 @@
 #include "game/clips/block_services.h"
 #include "system/packs/pack_manager.h"
 
-#include <algorithm>
-
 // clang-format off
 MW_CLASS_TABLE(CGameCtnMediaBlockSound) = {
     .ClassId = 0x030A7000,
@@ -40,6 +38,7 @@ void SMediaSoundKey::SetInterpolated(const SMediaSoundKey& a, const SMediaSoundK
 {
     using K = SMediaSoundKey;
     BlendMembers<&K::Volume, &K::Pan, &K::Position>(*this, a, b, t);
+    if (a.IsPlaced() != b.IsPlaced()) Position = (a.IsPlaced() ? a : b).Position; // the other has none to move to
 }
 
 void SMediaSoundKey::Archive(CClassicArchive& archive, u32 version)
@@ -135,7 +134,7 @@ void CGameCtnMediaBlockSound::Apply(const SMediaBlockTime& time)
     Play(time.Time - GetStart(), time.Speed);
     const SMediaSoundKey key = GetKeyAt(time.Time);
     const bool hasPlace = CanBePlaced() && AreFinite(key.Position);
-    const bool isPlaced = hasPlace && std::ranges::any_of(Keys.Keys, &SMediaSoundKey::IsPlaced);
+    const bool isPlaced = hasPlace && key.IsPlaced();
     Sound->Mode = isPlaced ? EPlugSoundMode::In3d : EPlugSoundMode::Dynamic2d;
     AudioSound->Volume = IsRealValid(key.Volume) ? key.Volume : 0; // files may hold any number
     AudioSound->Position = isPlaced ? key.Position : GmVec3();

@@ -7,7 +7,7 @@ struct SMediaSoundKey {
     void SetInterpolated(const SMediaSoundKey& a, const SMediaSoundKey& b, float t);
     void Archive(CClassicArchive& archive, u32 version);
     bool operator==(const SMediaSoundKey&) const = default;
-    bool IsPlaced() const { return Position != GmVec3() && Position != GmVec3{ -Pan, 0, 0 }; }
+    bool IsPlaced() const { return std::fabs(Position.x) > 1 || Position.y != 0 || Position.z != 0; } // no pan
 
     float Time = 0;
     float Volume = 1;  // linear

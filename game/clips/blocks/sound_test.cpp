@@ -101,17 +101,22 @@ TEST_F(MediaSound, IsHeardAsItIsUntilItGetsAPlace)
     ear->PlaceInZone(zone.Get(), middle);
     Port->AddHmsListener(ear.Get());
     Clip.Start(1);
-    const auto hear = [&](float pan, GmVec3 position) {
-        for (SMediaSoundKey& key : Block->Keys.Keys) key.Pan = pan, key.Position = position;
+    const auto listen = [&] {
         SeeAt(12);
         Port->AdvanceFixedTime(100);
         return Member<float>(*Port, "CurSoundVolumeRms");
+    };
+    const auto hear = [&](float pan, GmVec3 position) {
+        for (SMediaSoundKey& key : Block->Keys.Keys) key.Pan = pan, key.Position = position;
+        return listen();
     };
     const float loud = hear(0, {});
     EXPECT_GT(loud, 0.5f);
     EXPECT_EQ(hear(0.5f, { -0.5f, 0, 0 }), loud) << "as old files have it";
     EXPECT_EQ(Port->Sounds[0]->Pan, 0.5f);
     EXPECT_EQ(hear(0, middle.Transl), loud);
+    Block->Keys.Keys.back().Position = {};
+    EXPECT_EQ(listen(), loud) << "its user has given it one place, and stays there";
     EXPECT_LT(hear(0, { 10, 0, 10 }), loud / 2);
 }
 
@@ -129,20 +134,23 @@ TEST(MediaMusic, IsFadedApartFromAllElse)
     clip.Add(*volumes);
     clip.Start(1);
     using enum EAudioBalanceGroup;
-    for (const bool isMusicHeard : { true, false })
-        for (const EAudioBalanceGroup group : { Music, Menus, GameUI, Player, Ambiance }) {
-            for (SMediaVolumesKey& key : volumes->Keys.Keys)
-                key.MusicVolume = isMusicHeard, key.GlobalSoundVolume = !isMusicHeard;
-            CAudioSound* const sound = port->CreateSound(resource.Get(), group);
-            sound->Play();
-            for (u32 i = 0; i < 3; ++i) {
-                clip.SeeAt(0.5f);
-                port->AdvanceFixedTime(50);
+    for (const u32 frameMs : { 50, 500 }) // videos may have two pictures a second
+        for (const bool isMusicHeard : { true, false })
+            for (const EAudioBalanceGroup group : { Music, Menus, GameUI, Player, Ambiance }) {
+                for (SMediaVolumesKey& key : volumes->Keys.Keys)
+                    key.MusicVolume = isMusicHeard, key.GlobalSoundVolume = !isMusicHeard;
+                CAudioSound* const sound = port->CreateSound(resource.Get(), group);
+                sound->Play();
+                for (u32 i = 0; i < 3; ++i) {
+                    clip.Player->SetTimeFromOutside(0);
+                    clip.Frame(float(frameMs) * 0.001f);
+                    port->AdvanceFixedTime(frameMs);
+                }
+                const bool isMusic = group == Music || group == Menus;
+                EXPECT_EQ(Member<float>(*port, "CurSoundVolumeRms") > 0, isMusic == isMusicHeard)
+                    << u32(group) << " " << frameMs;
+                port->DestroySound(sound);
             }
-            const bool isMusic = group == Music || group == Menus;
-            EXPECT_EQ(Member<float>(*port, "CurSoundVolumeRms") > 0, isMusic == isMusicHeard) << u32(group);
-            port->DestroySound(sound);
-        }
 }
 
 TEST(MediaMusic, IsAsLoudAsItsKeysSay)

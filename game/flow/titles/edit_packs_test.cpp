@@ -15,6 +15,7 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
 #include "game/resources.h"
+#include "game/session/downloads/updater_list.h"
 #include "game/session/start.h"
 #include "plug/container/file_zip.h"
 #include "script/engine.h"
@@ -344,6 +345,18 @@ TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
                                                               { u"c", "c is new" } };
     for (const auto& [name, text] : files)
         EXPECT_EQ(ReadText(u"Packs\\Cup.Pack.Kvz", u"Maps\\" + CFastStringInt(name) + u".txt"), text);
+
+    // As if he had brought the pack along from another computer.
+    Files.Disk.Write("user/Maps/a.txt", "old");
+    SetFileLastWriteTime(GetUserFile(u"Maps\\a.txt").GetFullFileName(),
+                         Read(u"Packs\\Cup.Pack.Kvz")->Header.CreationDate - 1);
+    open();
+    EXPECT_NE(GetMessage().find("another computer"), std::string::npos) << GetMessage();
+    ASSERT_TRUE(Press("ButtonYes"));
+    for (int i = 0; i < 5; ++i) Step();
+    EXPECT_EQ(Files.Disk.Read("user/Maps/a.txt"), "newer");
+    EXPECT_EQ(Create(), "Pack successfully registered");
+    EXPECT_EQ(ReadText(u"Packs\\Cup.Pack.Kvz", u"Maps\\a.txt"), "newer");
 }
 
 TEST_F(PackEditor, UpdatesASkinAsItsAuthorHasItNow)
@@ -397,6 +410,17 @@ TEST_F(PackEditor, MendsThePackThatWasPublishedAMomentAgo)
     EXPECT_NE(publish(false).find("<i>8</i>"), std::string::npos);
     AddFile(u"Maps\\", u"Cup.txt"); // as a new one, but with its name
     EXPECT_NE(publish(true).find("<i>8</i>"), std::string::npos);
+
+    // The server has it, and the player does not hear of that.
+    WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Cup 2"));
+    AddFile(u"Maps\\", u"Cup.txt");
+    Server.Answers["GetPackageRegistration"] = "<e><v>3</v><m>Busy.</m></e>";
+    EXPECT_EQ(Create(), "Unable to register pack: Busy.\n");
+    Server.Answers["GetPackageRegistration"] = "<c/>";
+    Server.Answers["GetCreditedPackages"] = "<c><p><i><i>9</i><n>Cup 2</n></i></p></c>";
+    Server.TakeAsked();
+    EXPECT_EQ(Create(true), "Pack successfully registered");
+    EXPECT_NE(Server.TakeAsked()[1].Body.find("<i>9</i>"), std::string::npos);
 }
 
 TEST_F(PackEditor, AsksBeforeTheChosenFilesAreGivenUp)
@@ -476,6 +500,86 @@ TEST_F(PackEditor, MakesTitlesInAllLanguages)
     EXPECT_EQ(Create(), "Pack successfully registered");
     EXPECT_EQ(List(u"Packs\\" + names[0] + u".Title.Pack.Kvz"), before);
     EXPECT_NE(before.find("Script.txt"), std::string::npos);
+}
+
+// His first computer has the files of before: what he has mended at the second one comes there as the title's pack.
+TEST_F(PackEditor, GoesOnWithATitleAtTwoComputers)
+{
+    const auto moveTo = [&](const char* to, const char* from) {
+        Editing = {};
+        Platform->Packs.UninstallAll();
+        std::filesystem::rename(Files.Disk.Host / "user", Files.Disk.Host / from);
+        if (std::filesystem::exists(Files.Disk.Host / to))
+            std::filesystem::rename(Files.Disk.Host / to, Files.Disk.Host / "user");
+        else
+            CreateUserFolders();
+    };
+    const CFastStringInt names[] = { u"\u8d5b\u8f66", u"\u0413\u043e\u043d\u043a\u0438" };
+    for (const CFastStringInt& name : names) {
+        SCOPED_TRACE(ToUtf8(name));
+        const CFastStringInt packName = name + u".Title.Pack.Kvz";
+        const std::string mode = "user/Scripts/Modes/" + ToUtf8(name) + ".Script.txt";
+        const auto fetch = [&](const char* from) { // as the game does for the title's station
+            const std::string pack = Files.Disk.Read(from + ("/Packs/" + ToUtf8(packName)));
+            Files.Disk.Write("user/Packs/Fetched.Pack.Kvz", pack);
+            const SSha256 sum = Read(u"Packs\\Fetched.Pack.Kvz")->Checksum;
+            ASSERT_TRUE(GetUserFile(u"Packs\\Fetched.Pack.Kvz").DeleteOnDisk(true));
+            GetUserFile(u"Packs\\" + Widen(ChecksumToHex(sum)) + u".Pack.Kvz");
+            Files.Disk.Write("user/Packs/" + ChecksumToHex(sum) + ".Pack.Kvz", pack);
+        };
+        Files.Disk.Write(mode, "first");
+        Files.Disk.Write("user/Extra/Deep/a.txt", "first");
+        WriteMember(GetEditor(), "PackInfo_PackName", name);
+        Do("PackInfo_EditTitle");
+        const std::string id = ToUtf8(Dialogs->String) + "@ada";
+        Files.Disk.Write("user/Packs/" + id + "/DrovaSphereTitle.xml",
+                         "<drovasphere_title><folders><folder name=\"Extra\"/></folders></drovasphere_title>");
+        ASSERT_TRUE(Press("ButtonOk"));
+        Choose("TitleSolo_ChooseMode", u"Modes\\", name + u".Script.txt");
+        Server.Answers["GetCreditedPackages"] =
+            "<c><p><i><i>8</i><t>" + id + "</t><n>" + ToUtf8(name) + "</n></i></p></c>";
+        EXPECT_EQ(Create(), "Pack successfully registered");
+        std::string all = List(u"Packs\\" + packName);
+
+        moveTo("second", "first");
+        fetch("first");
+        ComeBackNextDay();
+        ChooseExisting("ButtonYes");
+        EXPECT_EQ(Files.Disk.Read(mode), "first");
+        const bool isAdded = name == names[1]; // to a folder that the title wants as a whole
+        const std::string mended = isAdded ? "user/Extra/b.txt" : mode;
+        Files.Disk.Write(mended, "mended");
+        Server.TakeAsked();
+        EXPECT_EQ(Create(), "Pack successfully registered");
+        EXPECT_NE(Server.TakeAsked()[0].Body.find("<i>8</i>"), std::string::npos);
+        if (isAdded) all = "b.txt " + all;
+        EXPECT_EQ(List(u"Packs\\" + packName), all);
+
+        moveTo("first", "second");
+        fetch("second");
+        ComeBackNextDay();
+        ChooseExisting();
+        for (const char* const question : { "another computer", "On this computer" }) { // he presses Enter
+            EXPECT_NE(GetMessage().find(question), std::string::npos) << GetMessage();
+            EXPECT_TRUE(FindControlByName(Dialogs->Dialogs->GetCurrentFrame(), "ButtonNo")->HasFocus());
+            ASSERT_TRUE(Press("ButtonNo"));
+            for (int i = 0; i < 5; ++i) Step();
+        }
+        EXPECT_FALSE(Member<bool>(GetEditor(), "PackInfo_IsTitlePack"));
+        ChooseExisting("ButtonYes");
+        EXPECT_EQ(Files.Disk.Read(mended), "mended");
+        std::set<std::string> kept;
+        for (const auto& file : std::filesystem::recursive_directory_iterator(Files.Disk.Host / "user/Former"))
+            kept.insert(file.path().filename());
+        EXPECT_TRUE(kept.contains(ToUtf8(names[0]) + ".Script.txt")) << "as it was here";
+        EXPECT_EQ(Create(), "Pack successfully registered");
+        EXPECT_EQ(List(u"Packs\\" + packName), all);
+        ComeBackNextDay();
+        ChooseExisting();
+        EXPECT_TRUE(GetMessage().starts_with("On this computer")) << GetMessage();
+        ASSERT_TRUE(Press("ButtonNo"));
+        for (int i = 0; i < 5; ++i) Step();
+    }
 }
 
 // From the first word to a title that others can play.
@@ -665,6 +769,7 @@ TEST_F(PackEditor, FollowsWhatTheAuthorDoesToHisFiles)
     replace("<file name=\"Maps\\d.txt\" public=\"false\" internal=\"false\" />", "");
     WriteMember(GetEditor(), "PackInfo_Comment", CFastStringInt(u"Fine"));
     ASSERT_TRUE(GetUserFile(u"Maps\\a.txt").DeleteOnDisk(true));
+    Do("PackInfo_EditContents");
     EXPECT_TRUE(Create().starts_with("Pack successfully registered\n")) << "he is told what is left out";
     EXPECT_EQ(List(u"Packs\\Foo.Title.Pack.Kvz"), "DrovaSphereTitle.xml Maps\\b.txt Maps\\c.txt ");
     text = Files.Disk.Read(path);

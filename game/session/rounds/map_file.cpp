@@ -74,6 +74,7 @@ void CGameMapExchange::Take(SGameMapFile file, CMwId uid)
 void CGameMapExchange::Forget()
 {
     Uid = {};
+    File = {};
     Map = {};
     Bytes.clear();
 }

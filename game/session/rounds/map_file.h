@@ -47,6 +47,7 @@ public:
 
     CMwId Uid; // unassigned: there is none yet
     std::vector<u8> Bytes;
+    CMwNodRef<CSystemFid> File;       // which the host has them from
     CMwNodRef<CGameCtnChallenge> Map; // until the next one
     u32 Check = 0;
     SSha256 Checksum = {};

@@ -57,7 +57,10 @@ static CFastStringInt LoadMapToHost(CGameCtnNetwork& session, const CGameCtnChal
     LogOfServer(session, FormatArgs(u"Loading map %1 (%2)...", { info.Name, WidenLatin1(uid.GetText()) }));
     SGameMapFile file = ReadMapFile(info.GetFid(), most);
     CFastStringInt error = file.Map ? CheckRoundMap(session, *file.Map, uid) : file.Error;
-    if (error.empty()) session.MapFile->Take(std::move(file), uid);
+    if (error.empty()) {
+        session.MapFile->Take(std::move(file), uid);
+        session.MapFile->File = info.GetFid();
+    }
     LogOfServer(session, error.empty() ? CFastStringInt(u"...Load succeeds") : u"...ERROR: Load failed: " + error);
     return error;
 }
@@ -76,11 +79,11 @@ static void AnnounceMap(CGameCtnNetwork& session)
 }
 
 // The next one may be half copied into its folder just now: nobody has to go for that.
-static bool GoOnWithFormerMap(CGameCtnNetwork& session, CSystemFid* next)
+static bool GoOnWithFormerMap(CGameCtnNetwork& session)
 {
     CGameMapExchange& former = *session.MapFile;
-    if (former.Bytes.empty() || !next) return false;
-    const CAuthorFiles files = FollowFilesOfMap(*next);
+    if (!former.File) return false;
+    const CAuthorFiles files = FollowFilesOfMap(*former.File);
     SGameMapFile file = ReadMapFile(std::vector(former.Bytes));
     if (!file.Map) return false;
     LogOfServer(session, FormatArgs(u"Map %1 goes on.", { file.Map->MapName }));
@@ -91,11 +94,10 @@ static bool GoOnWithFormerMap(CGameCtnNetwork& session, CSystemFid* next)
 CMwRoutineOf<bool> HostNextMap(CGameCtnNetwork& session)
 {
     constexpr u32 kHeadStart = 1000; // ms, for the players
-    CMwNodRef<CGameCtnChallengeInfo> map;
     CFastStringInt error;
     for (size_t failures = 0; failures < std::max<size_t>(session.Maps->Get().size(), 1); ++failures) {
         if (failures != 0) co_await NextFrame();
-        map = session.Maps->TakeNext();
+        const CMwNodRef<CGameCtnChallengeInfo> map = session.Maps->TakeNext();
         session.RoundMustEnd = false; // whoever wanted another one has it
         if (!map) {
             session.ErrorText = Translated(u"No maps in the playlist match the server settings.");
@@ -105,7 +107,7 @@ CMwRoutineOf<bool> HostNextMap(CGameCtnNetwork& session)
         error = LoadMapToHost(session, *map);
         if (error.empty()) break;
     }
-    if (!error.empty() && !GoOnWithFormerMap(session, map->GetFid())) {
+    if (!error.empty() && !GoOnWithFormerMap(session)) {
         session.ErrorText = TellMapFailed(error);
         co_return false;
     }

@@ -32,8 +32,21 @@ static CMwNodRef<CPlugAnimFile> MakeAnimations(std::string_view name, const CPlu
     return file;
 }
 
+// Others may show the same file.
+template <class T> static void MakeOwn(CMwNodRef<T>& part)
+{
+    if (part && part->Fid)
+        if (const CMwNodRef<T> own = CloneNodViaArchive(*part)) part = own;
+}
+
 void PrepareAnimatedItem(CGameCtnObjectInfo& item, std::string_view name, const CPlugSkel& skel)
 {
+    if (GetAnimatedModel(&item)) {
+        MakeOwn(item.PhyModel);
+        MakeOwn(GetAnimatedModel(&item)->AnimFile);
+    }
+    if (item.VisModelStatic && item.VisModelStatic->IsKindOf(ClassIdOf<CPlugMapObjectVisModel>))
+        MakeOwn(item.VisModelStatic);
     CPlugMapObjectPhyModel* model = GetAnimatedModel(&item);
     if (!model) {
         const CMwNodRef<CPlugMapObjectPhyModel> made = new CPlugMapObjectPhyModel;

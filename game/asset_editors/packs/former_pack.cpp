@@ -1,0 +1,137 @@
+#include "game/asset_editors/packs/former_pack.h"
+
+#include "core/class_registry.h"
+#include "game/application/maps/load.h"
+#include "game/asset_editors/packs/pack_files.h"
+#include "game/titles/title_desc.h"
+#include "game/user_folders.h"
+#include "platform/text.h"
+#include "system/engine.h"
+#include "system/file_operations.h"
+#include "system/packs/sharing.h"
+
+#include <algorithm>
+
+// 0: it is not on the disk.
+static u64 GetWriteTime(const CSystemFid& file)
+{
+    u64 time = 0;
+    GetFileLastWriteTime(file.GetFullFileName(), &time);
+    return time;
+}
+
+static bool IsSame(const CSystemFid& a, const CSystemFid& b) { return ComputeFileDigest(a) == ComputeFileDigest(b); }
+
+// What the pack of a skin, or of a file of media, was made of.
+static CSystemFid& FindSourceBeside(CSystemFid& pack)
+{
+    const CFastStringInt name = GetOwnName(pack);
+    const auto source = std::ranges::find_if(pack.Folder->Leaves, [&](const auto& other) {
+        return other != &pack && EqualsNoCase(GetOwnName(*other), name) && other->Exists();
+    });
+    return source == pack.Folder->Leaves.end() ? pack : **source;
+}
+
+namespace {
+
+// What stands in no folder that all players have is the title's own: it lies beside the descriptor that names it, or in
+// a folder that is listed there.
+class CPlacesOfTitle {
+public:
+    CPlacesOfTitle(const CSystemFid& packed, const CSystemFid& descriptor) : m_Descriptor(descriptor)
+    {
+        SDrovaTitleDesc desc;
+        STitlePackItems items;
+        CFastString error;
+        const std::unique_ptr<CClassicBuffer> file = packed.OpenForReading();
+        if (!file || !ReadTitleDescXml(packed, &desc, &error, &items) || items.Folders.empty()) return;
+        CFastString text(file->GetSize(), '\0');
+        if (file->ReadAll(text.data(), u32(text.size()))) m_Text = FoldCase(FromUtf8(text));
+        m_Listed = items.Folders[0].Path;
+    }
+    CSystemFids& Find(const CFastStringInt& path) const
+    {
+        CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
+        if (UserFolders().IsSharedName(path)) return user;
+        const bool isNamed =
+            EqualsNoCase(path, m_Descriptor.FileName) || m_Text.find(FoldCase(u'"' + path + u'"')) != m_Text.npos;
+        return m_Listed.empty() || isNamed ? *m_Descriptor.Folder : user.GetOrCreateFolderByPath(m_Listed);
+    }
+
+private:
+    const CSystemFid& m_Descriptor;
+    CFastStringInt m_Text, m_Listed;
+};
+
+} // namespace
+
+CFormerPack::CFormerPack(CSystemFid& file, const CSystemFid* descriptor) : m_Pack(CGamePacks::Read(file))
+{
+    if (!m_Pack) return;
+    if (!descriptor && !m_Pack->Header.UsageSubDir.empty()) {
+        m_Files.push_back({ nullptr, &FindSourceBeside(file) });
+        return;
+    }
+    CSystemFids* const folder = CSystemEngine::s_Instance->CreateFolderByPath(u":temp:\\FormerPack\\");
+    if (!m_Pack->Install(folder, false)) return;
+    std::optional<CPlacesOfTitle> places;
+    if (descriptor) places.emplace(*folder->GetOrCreateFidByPath(descriptor->FileName), *descriptor);
+    const CFastStringInt campaign = FromUtf8(m_Pack->Header.TitleId) + u".Campaign.Kvz"; // it is made anew
+    for (CSystemFid* const each : m_Pack->ListFids()) {
+        CFastStringInt path;
+        if (!each->GetRelativePath(*folder, &path) || (descriptor && EqualsNoCase(path, campaign))) continue;
+        CSystemFids& place = places ? places->Find(path) : *CSystemEngine::s_Instance->GetUserFolder();
+        if (CSystemFid* const here = place.GetOrCreateFidByPath(path)) m_Files.push_back({ each, here });
+    }
+    // It tells that the files are here.
+    std::ranges::stable_partition(m_Files, [=](const SFile& each) { return each.Here.Get() != descriptor; });
+    // A title's folder is as new as the pack that was made of it: then its author has deleted what it lacks.
+    const u64 ofFolder = descriptor ? GetWriteTime(*descriptor) : 0;
+    const bool isOlder = ofFolder != 0 && ofFolder < GetPackDate();
+    m_IsNewer = std::ranges::any_of(
+        m_Files, [=, this](const SFile& each) { return IsOutdated(each) || (isOlder && !each.Here->Exists()); });
+}
+
+bool CFormerPack::IsOutdated(const SFile& file) const
+{
+    const u64 time = GetWriteTime(*file.Here);
+    // Archives are packed anew, so their bytes tell nothing.
+    return time != 0 && time < GetPackDate() && GetSharing(*file.Here) != ESharing::Never &&
+           !IsClassIdKindOf(file.Packed->GetContentClassId(), ClassIdOf<CPlugFileFidContainer>) &&
+           !IsSame(*file.Packed, *file.Here);
+}
+
+u64 CFormerPack::GetDateHere() const
+{
+    const bool isSkin = !m_Files.empty() && !m_Files[0].Packed;
+    u64 date = isSkin || m_IsNewer ? 0 : GetPackDate();
+    for (const SFile& each : m_Files)
+        if (each.Here != m_Pack->Fid) date = std::max(date, GetWriteTime(*each.Here));
+    return date == 0 ? GetPackDate() : date;
+}
+
+void CFormerPack::ListFiles(CPackContents* contents) const
+{
+    for (const SFile& each : m_Files) contents->Add(each.Here.Get(), false, true);
+}
+
+bool CFormerPack::Unpack(const CFastStringInt& kept) const
+{
+    const CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
+    for (const auto& [packed, here] : m_Files) {
+        const CFastStringInt path = here->GetFullFileName();
+        const u64 time = GetWriteTime(*here);
+        const bool isNewerHere = here->IsInContainer() || time >= GetPackDate();
+        if (!packed || isNewerHere) continue;
+        if (!here->Folder->CreateOnDisk()) return false; // where it leads is known only then
+        if (GetSharing(*here) == ESharing::Never) continue;
+        if (time == 0 || !IsSame(*packed, *here)) {
+            CFastStringInt name;
+            here->GetRelativePath(user, &name);
+            const bool isKept = time == 0 || CopyFileEnsuringFolder(path, user.GetFullDirName() + kept + name, false);
+            if (!isKept || !here->CanWrite() || !packed->CopyContentTo(*here)) return false;
+        }
+        SetFileLastWriteTime(path, GetPackDate()); // the next one may be from another computer again
+    }
+    return true;
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "game/titles/pack_contents.h"
+#include "game/titles/packs.h"
+
+// What its author has published, and where this computer has the files. They may have been mended at another one since.
+class CFormerPack {
+public:
+    CFormerPack() = default; // it is not here
+    // For a title: the descriptor's place.
+    CFormerPack(CSystemFid& file, const CSystemFid* descriptor);
+
+    bool IsHere() const { return m_Pack.Get(); }
+    u64 GetPackDate() const { return m_Pack->Header.CreationDate; }
+    bool IsNewer() const { return m_IsNewer; } // than a file that is here
+    u64 GetDateHere() const;                   // of what counts without that
+    void ListFiles(CPackContents* contents) const;
+    // In place of the older ones, which are copied below that folder of the user. False: the disk does not take them.
+    bool Unpack(const CFastStringInt& kept) const;
+
+private:
+    struct SFile {
+        CSystemFid* Packed; // null for a skin, which is packed anew
+        CMwNodRef<CSystemFid> Here;
+    };
+    bool IsOutdated(const SFile& file) const;
+
+    CGamePacks::FPack m_Pack;
+    std::vector<SFile> m_Files;
+    bool m_IsNewer = false;
+};
