@@ -51,17 +51,26 @@ struct TitleUpdates : testing::Test, STitleProgram {
             "<c><u><i><u>" + Ann.Server.Web.GetUrl() + '/' + file + "</u><n>1</n></i></u></c>";
     }
     bool IsUpdating() const { return Game->Menus->Dialogs->IsDisplayed && Game->Menus->Dialogs->GetCurrentFrame(); }
+    bool IsWaiting() const // a message without a button
+    {
+        return !FindControlByName(Game->BasicDialogs->Dialogs->GetCurrentFrame(), "ButtonOk")->GetIsVisible();
+    }
     // What he plays then.
     CFastString Play(const char* id, bool aborts = false)
     {
         static_cast<CGameCtnMenusDrovaSphere&>(*Game->Menus).TitleToLaunch = Game->FindTitle(CMwId(id));
         Choose(EMenuResult::UseTitle);
+        u32 quietFrames = 0;
         EXPECT_TRUE(RunUntil([&] {
-            if (GetDialog() == "FrameAskYesNo")
+            const CFastString dialog = GetDialog();
+            if (dialog == "FrameAskYesNo")
                 Answer(Game->BasicDialogs->Dialogs, aborts ? "ButtonYes" : "ButtonNo"); // he means it, or gives up
+            else if (dialog == "FrameMessage" && !IsWaiting())
+                Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
             else if (aborts && IsUpdating())
                 Answer(Game->Menus->Dialogs, "ButtonAbort");
-            return GetDialog().empty() && !IsUpdating() && !GetPage().empty();
+            quietFrames = dialog.empty() && !IsUpdating() && !GetPage().empty() ? quietFrames + 1 : 0;
+            return quietFrames >= 20;
         })) << GetState();
         const CFastString title = Game->LoadedDrovaTitle ? ToUtf8(Game->LoadedDrovaTitle->Name) : "none";
         EXPECT_EQ(GetPage(), title == "none" ? "FrameMain" : "FrameMenuCustom");
