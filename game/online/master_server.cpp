@@ -103,7 +103,6 @@ void CGameMasterServer::EndSession(const CFastStringInt& reason)
     ClearKeys();
     ClearUsedTokens();
     OnlineProfile = {};
-    m_TitlesWithUnknownChunks.clear();
     SubscribeEMail.clear();
     WipeText(SubscribePassword);
     StartPage = {};
@@ -192,7 +191,8 @@ static bool IsSessionRefused(const CGameMasterServerRequest& request)
            std::ranges::find(kAboutHimself, request.Name) != std::end(kAboutHimself);
 }
 
-// Also when it was never answered, or something else was.
+// Also when it was never answered, or something else was. A game on the Internet goes on by the session that it has:
+// without one its host would let in whoever says a login, and be listed no more.
 void CGameMasterServer::OnRequestFinished(CNetMasterServerRequest& finished)
 {
     auto& request = static_cast<CGameMasterServerRequest&>(finished);
@@ -209,7 +209,7 @@ void CGameMasterServer::OnRequestFinished(CNetMasterServerRequest& finished)
     LiveUpdate_Needed |= request.HasError() && request.Name == "LiveUpdate"; // else this host stays unlisted
     const std::weak_ptr<const void> life = GetLife();
     request.TellEnd();
-    if (life.expired() || !IsConnected || IsClosing || !IsSessionRefused(request)) return;
+    if (life.expired() || !IsConnected || IsClosing || IsPlayingOnline || !IsSessionRefused(request)) return;
     const CFastStringInt reason = request.ErrorMessage;
     EndSession(reason.empty() ? GetErrorText(kNetNotConnected) : reason);
 }
