@@ -3,6 +3,7 @@
 #include "core/commands/clock.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "core/commands/frame_moments.h"
+#include "core/log.h"
 #include "core/text/format.h"
 #include "core/text/i18n.h"
 #include "game/current_game.h"
@@ -191,8 +192,7 @@ static bool IsSessionRefused(const CGameMasterServerRequest& request)
            std::ranges::find(kAboutHimself, request.Name) != std::end(kAboutHimself);
 }
 
-// Also when it was never answered, or something else was. A game on the Internet goes on by the session that it has:
-// without one its host would let in whoever says a login, and be listed no more.
+// Also when it was never answered, or something else was.
 void CGameMasterServer::OnRequestFinished(CNetMasterServerRequest& finished)
 {
     auto& request = static_cast<CGameMasterServerRequest&>(finished);
@@ -209,9 +209,14 @@ void CGameMasterServer::OnRequestFinished(CNetMasterServerRequest& finished)
     LiveUpdate_Needed |= request.HasError() && request.Name == "LiveUpdate"; // else this host stays unlisted
     const std::weak_ptr<const void> life = GetLife();
     request.TellEnd();
-    if (life.expired() || !IsConnected || IsClosing || IsPlayingOnline || !IsSessionRefused(request)) return;
-    const CFastStringInt reason = request.ErrorMessage;
-    EndSession(reason.empty() ? GetErrorText(kNetNotConnected) : reason);
+    if (life.expired() || !IsConnected || IsClosing || !IsSessionRefused(request)) return;
+    // Without a session a host would let in whoever says a login, and be listed no more: so a game on the Internet goes
+    // on by the one that it has. Before a server nobody sits who could sign in again: it does so with its next keys.
+    const CFastStringInt reason = request.ErrorMessage.empty() ? GetErrorText(kNetNotConnected) : request.ErrorMessage;
+    if (CurrentGame().IsServer)
+        Log("The master server refuses the session: " + ToUtf8(reason));
+    else if (!IsPlayingOnline)
+        EndSession(reason);
 }
 
 void CGameMasterServer::Update()
