@@ -140,8 +140,9 @@ bool CNetIPSource::IsSenderOf(const CNetFileTransferForm& form, const CNetConnec
         return PlayerUId == CNetFileTransferForm::kNoPlayer || PlayerUId == form.SenderPlayerId;
     if (connection.ClientToServer) return &connection == ConnectionTo.Get();
     const SSockAddr seen = connection.GetPeerAddress();
-    const bool isBehindRouter = SockAddrIsPrivate(Address) && !SockAddrIsPrivate(seen);
-    return seen.Ip == Address.Ip || isBehindRouter;
+    if (seen.Ip == Address.Ip || (GameConnection && seen.Ip == GameConnection->GetPeerAddress().Ip)) return true;
+    // Whoever is behind a router is seen by its address; but from there, too, by one of their common network.
+    return SockAddrIsPrivate(seen) ? Address.Ip == Manager.Address.Ip : SockAddrIsPrivate(Address);
 }
 
 bool CNetIPSource::SetPlayer(u8 playerId, CNetConnection* gameConnection)

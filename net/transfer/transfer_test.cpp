@@ -437,6 +437,17 @@ TEST_F(FileTransfer, StrangersChangeNothing)
     EXPECT_TRUE(player.Files.Disk.Read("user/Cache/" + ToNarrow(desc.GetFid()->FileName)) == Content);
 }
 
+// Both give the address of their router. Where that leads back, they see each other within their network.
+TEST_F(FileTransfer, PlayersAtOneHomeShare)
+{
+    SPlayer &owner = AddPlayer(), &player = *Players.emplace_back(std::make_unique<SPlayer>(u8(1)));
+    owner.Own(Content);
+    player.Know(owner);
+    owner.Transfer.Address.Ip = player.Transfer.Address.Ip = SockAddrFromOctets(85, 1, 2, 3).Ip;
+    CSystemPackDesc& desc = player.Want(Content);
+    EXPECT_TRUE(RunUntil([&] { return desc.GetFid(); }, 2000));
+}
+
 TEST_F(FileTransfer, APlayerGivesOneAddress)
 {
     SPlayer &owner = AddPlayer(), &player = AddPlayer();
