@@ -1,5 +1,6 @@
 #include "game/drovalink/page.h"
 
+#include "control/lookup.h"
 #include "control/style/style_sheet.h"
 #include "control/text/relative_url.h"
 #include "control/text/url_links.h"
@@ -86,9 +87,12 @@ void CGameDrovalinkPage::Drop(const char* what)
 
 // Documents.
 
-bool CGameDrovalinkPage::LoadFromXml(const TiXmlElement* root, std::shared_ptr<const CXmlTree> document)
+bool CGameDrovalinkPage::LoadFromXml(const TiXmlElement* root, std::shared_ptr<const CXmlTree> document,
+                                     CMwNodRef<CGameDrovalinkPage> former)
 {
     Clear();
+    m_Former = std::move(former);
+    if (m_Former) m_Former->ReturnShare();
     m_Root = root;
     m_Document = std::move(document);
     m_AskTime = MwGetTime(EMwClock::Computer);
@@ -148,10 +152,18 @@ void CGameDrovalinkPage::ReadElements()
 
 void CGameDrovalinkPage::EndReading()
 {
-    if (std::exchange(m_IsReadLater, false)) --m_Params.Share->UnreadPages;
     m_Unread.clear();
     m_Root = nullptr;
     m_Document = nullptr;
+    DropFormer();
+    if (!std::exchange(m_IsReadLater, false)) return;
+    --m_Params.Share->UnreadPages;
+    Place();
+}
+
+void CGameDrovalinkPage::DropFormer()
+{
+    if (const auto former = std::exchange(m_Former, {})) former->Clear();
 }
 
 // What scripts keep with the player, by the host that their page comes from.
@@ -164,9 +176,17 @@ void CGameDrovalinkPage::BindTraits()
     m_Traits.Persistent = &m_PersistentTraits->GetContainer(host);
 }
 
-void CGameDrovalinkPage::Clear()
+void CGameDrovalinkPage::ReturnShare()
 {
     ReleaseScript(); // it knows elements by their places
+    m_PictureBudget = CPictureBudget(CFileBudget::MakePart(m_Params.Share->Pictures));
+    m_Params.Share->Controls += std::exchange(m_ControlCount, 0);
+    m_Params.Share->Text += std::exchange(m_TextSize, 0);
+}
+
+void CGameDrovalinkPage::Clear()
+{
+    ReturnShare();
     EndReading();
     DetachFromFrame();
     m_Traits.Persistent = nullptr;
@@ -178,15 +198,12 @@ void CGameDrovalinkPage::Clear()
     GetClassChildren_Result.clear();
     m_Media.clear();
     m_HasRoomFor.clear();
-    m_PictureBudget = CPictureBudget(CFileBudget::MakePart(m_Params.Share->Pictures));
     m_Waiting.clear();
     if (m_OldTable) m_OldTable->Leave();
     if (MainFrame) MainFrame->Leave();
     m_OldTable = nullptr;
     MainFrame = nullptr;
     Elements.clear();
-    m_Params.Share->Controls += std::exchange(m_ControlCount, 0);
-    m_Params.Share->Text += std::exchange(m_TextSize, 0);
     m_MusicUrl.clear();
     m_HasBackground = true;
     ScriptText.clear();
@@ -207,11 +224,28 @@ bool DrovalinkWrapPageText(const CFastString& text, CXmlTree* document)
 void CGameDrovalinkPage::AttachToFrame(CControlFrame& frame, float scale)
 {
     if (!MainFrame) return;
-    const u32 index = frame.AddControl(MainFrame->GetFrame(), m_Pos);
-    if (index >= frame.GetChilds().size()) return;
-    GmIso4 place;
-    frame.SetChildPlace(index, place.SetDiagTrans({ scale, scale, scale }, m_Pos));
+    m_Scale = scale;
+    if (frame.AddControl(MainFrame->GetFrame(), m_Pos) == kNoPlace) return;
+    Place();
     UpdateLinksInhibition(true);
+}
+
+// What is not complete is drawn off the screen, piece by piece.
+void CGameDrovalinkPage::Place()
+{
+    constexpr float kFarOff = 1000;
+    auto* const parent = MainFrame ? static_cast<CControlFrame*>(MainFrame->GetFrame().GetParent()) : nullptr;
+    if (!parent) return;
+    GmIso4 place;
+    place.SetDiagTrans({ m_Scale, m_Scale, m_Scale }, m_Pos);
+    if (m_IsReadLater) place.Transl.x += kFarOff;
+    parent->SetChildPlace(parent->FindIndex(&MainFrame->GetFrame()), place);
+}
+
+void CGameDrovalinkPage::SetVisible(bool isVisible)
+{
+    if (MainFrame) SetControlVisible(&MainFrame->GetFrame(), isVisible);
+    if (!isVisible) DropFormer();
 }
 
 void CGameDrovalinkPage::DetachFromFrame()
@@ -264,6 +298,7 @@ void CGameDrovalinkPage::OnInputEvent(const SInputValue& event)
 // As a click on the first button with it.
 bool CGameDrovalinkPage::PressActionKey(s32 key)
 {
+    if (m_IsReadLater) return false;
     const auto found = std::ranges::find_if(Elements, [key](const CGameDrovalinkControl* element) {
         return element && element->GetActionKey() == key && !element->Control->IsHidden();
     });

@@ -26,11 +26,14 @@ class CGameDrovalinkPage : public CMwNod {
     explicit CGameDrovalinkPage(SGameDrovalinkPageParams params);
     ~CGameDrovalinkPage() override;
 
-    // False when there is nothing to see. With its document, a page may be read on in later frames.
-    bool LoadFromXml(const TiXmlElement* root, std::shared_ptr<const CXmlTree> document = nullptr);
+    // False when there is nothing to see. With its document, a page may be read on in later frames. It is on the screen
+    // when all is there: until then the former one stays, which does nothing any more.
+    bool LoadFromXml(const TiXmlElement* root, std::shared_ptr<const CXmlTree> document = nullptr,
+                     CMwNodRef<CGameDrovalinkPage> former = {});
     void Clear();
     void AttachToFrame(CControlFrame& frame, float scale = 1);
     void DetachFromFrame();
+    void SetVisible(bool isVisible);
     void Update(bool isVisible); // each frame
     void OnInputEvent(const SInputValue& event);
     bool PressActionKey(s32 key); // false: nothing that is seen has it
@@ -99,6 +102,9 @@ private:
     void BindTraits();
     void ReadElements();
     void EndReading();
+    void DropFormer();
+    void Place();
+    void ReturnShare();
     void Drop(const char* what);
     CFastString ResolveUrl(CFastString url) const;
     void UpdateMedia();
@@ -118,6 +124,7 @@ private:
     CMwNodRef<CGameDrovalinkFrame> MainFrame;
     CMwNodRef<CGameDrovalinkOldTable> m_OldTable;
     GmVec3 m_Pos;
+    float m_Scale = 1;
     CFastString m_MusicUrl;
     bool m_HasBackground = true, LinksInhibited = false;
 
@@ -128,6 +135,7 @@ private:
     std::vector<SUnread> m_Unread; // frames, each in the one before
     const TiXmlElement* m_Root = nullptr;
     std::shared_ptr<const CXmlTree> m_Document;
+    CMwNodRef<CGameDrovalinkPage> m_Former;
     bool m_IsReadLater = false;
 
     CFastBuffer<CGameDrovalinkControl*> Elements; // in the order of the document; null for those that left

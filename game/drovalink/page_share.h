@@ -5,6 +5,23 @@
 #include "core/pace.h"
 #include "platform/processor_time.h"
 
+// Whoever finds no time left is the first in the next frame.
+class CPageTurns {
+public:
+    template <class F> void ForEach(size_t count, F step) // false: it has to wait
+    {
+        const size_t first = std::exchange(m_First, 0);
+        bool hasWaited = false;
+        for (size_t i = 0; i < count; ++i) {
+            const size_t index = (first + i) % count;
+            if (!step(index) && !std::exchange(hasWaited, true)) m_First = index;
+        }
+    }
+
+private:
+    size_t m_First = 0;
+};
+
 // What all pages of one author have together, however many he sends, and however often he changes them. The server of a
 // game has one such share of its guest's program. What a page has taken is free again once it is gone.
 class CPageShare {
@@ -14,7 +31,7 @@ public:
     {
         const auto share = std::make_shared<CPageShare>();
         share->Controls = 10'000; // 128 players in a table of scores have some 3,000
-        share->m_IsTimed = true;
+        share->IsTimed = true;
         return share;
     }
 
@@ -35,7 +52,7 @@ public:
             m_Time = std::min(m_Time + s64(now - std::exchange(m_LastLook, now)) / 2, kAtOnce);
         }
         if (m_Depth != 0) Charge();
-        return m_Time > 0 || !m_IsTimed;
+        return m_Time > 0 || !IsTimed;
     }
     template <class F> void Spend(F work)
     {
@@ -44,6 +61,7 @@ public:
     }
     bool MayBegin() { return UnreadPages == 0 && HasTime(); } // with a page
     u32 UnreadPages = 0;                                      // which have begun
+    bool IsTimed = false;                                     // others have made them
 
 private:
     struct SSpending {
@@ -65,7 +83,6 @@ private:
         m_Time -= s64(now - std::exchange(m_Start, now));
     }
 
-    bool m_IsTimed = false;
     s64 m_Time = 0;
     u64 m_LastLook = 0, m_Start = 0; // of the present work
     u32 m_Frame = 0, m_Depth = 0;

@@ -23,13 +23,14 @@ CPlayerCell::SRow::SRow(const SDrovalinkPlayer& player)
         LadderRank = FormatLadderRank(info.Ladder.LadderRank, 0xFFFFFFFF, true);
     Player = player.Player;
     Color = player.Color;
+    IsInTeam = player.IsInTeam;
     for (size_t i = 0; i < Tags.size(); ++i)
         if (const CGamePlayerTagData* const tag = info.GetShownTag(i)) Tags[i] = tag->GetImage();
 }
 
 CPlayerCell::CPlayerCell(CControlContainer& card)
     : Card(&card), Button(FindControlByName(&card, "Button")), Name(FindNamed<CControlLabel>(&card, "LabelPlayerName")),
-      m_Background(FindNamed<CControlQuad>(&card, "QuadBgImg"))
+      m_Background(FindNamed<CControlQuad>(&card, "QuadBgImg")), m_Team(FindNamed<CControlQuad>(&card, "QuadTeam"))
 {
     const std::pair<const char*, CMwNodLink<CControlLabel>&> labels[] = {
         { "IconPlayerAvatar", m_Avatar }, { "IconZone", m_Zone },    { "LabelPlayerCountryName", m_Country },
@@ -78,12 +79,14 @@ void CPlayerCell::ShowRow(const SRow& row)
 {
     const SDrovalinkPlayerStatus& status = row.Status;
     m_Shown = row;
-    if (CControlQuad* const background = m_Background.Get()) {
-        background->IsSelected = status.IsAlive;
-        background->IconVertexColors = { row.Color.r, row.Color.g, row.Color.b, 1 };
-        background->IsDynamic = true;
-        background->Draw();
+    for (CControlQuad* const quad : { m_Background.Get(), m_Team.Get() }) {
+        if (!quad) continue;
+        quad->IsSelected = status.IsAlive;
+        quad->IconVertexColors = { row.Color.r, row.Color.g, row.Color.b, 1 };
+        quad->IsDynamic = true;
+        quad->Draw();
     }
+    SetControlVisible(m_Team.Get(), row.IsInTeam);
     if (CControlLabel* const name = Name.Get()) {
         name->TextMode = status.IsAlive ? ETextMode::Default : ETextMode::GrayedOut;
         name->NoTextTranslation = true;

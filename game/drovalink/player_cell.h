@@ -24,6 +24,7 @@ public:
         CFastStringInt CountryName = {}, LadderRank = {};
         CMwNodRef<CGamePlayerInfo> Player = {}; // null: he is not here
         GmColor Color{ 1, 1, 1 };
+        bool IsInTeam = false;
     };
 
     explicit CPlayerCell(CControlContainer& card);
@@ -36,7 +37,7 @@ public:
 private:
     void ShowRow(const SRow& row);
 
-    CMwNodLink<CControlQuad> m_Background;
+    CMwNodLink<CControlQuad> m_Background, m_Team;
     CMwNodLink<CControlLabel> m_Avatar, m_Zone, m_Country, m_Rank, m_Gun, m_StaminaAction;
     CMwNodLink<CControlUiRange> m_Health, m_Energy, m_Stamina;
     SPlayerTagIcons m_Tags;

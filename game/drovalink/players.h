@@ -21,6 +21,7 @@ struct SDrovalinkPlayer {
     CMwNodRef<CGamePlayerInfo> Player = {};
     CFastStringInt CountryName = {};
     GmColor Color{ 1, 1, 1 };
+    bool IsInTeam = false; // whose colour that is
 };
 
 struct SDrovalinkPlayerFilter {

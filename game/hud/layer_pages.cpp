@@ -1,12 +1,10 @@
 #include "game/hud/layer_pages.h"
 
-#include "control/lookup.h"
 #include "core/log.h"
 #include "core/text/format.h"
 #include "core/text/xml_tree.h"
 #include "game/drovalink/elements/frame.h"
 #include "game/drovalink/page.h"
-#include "game/drovalink/page_share.h"
 
 #include <algorithm>
 
@@ -30,37 +28,45 @@ void CLayerPages::Show(const std::vector<SShownLayer>& layers)
         m_Params.Share->Spend([&] { Drop(*page.Layer); });
         return true;
     });
-    for (const SShownLayer& shown : layers) {
-        auto page = std::ranges::find(m_Pages, shown.Layer, &SPage::Layer);
-        if (page == m_Pages.end()) page = m_Pages.insert(page, SPage{ shown.Layer });
-        Place(*page, shown);
-    }
+    m_Turns.ForEach(layers.size(), [&](size_t i) {
+        auto page = std::ranges::find(m_Pages, layers[i].Layer, &SPage::Layer);
+        if (page == m_Pages.end()) page = m_Pages.insert(page, SPage{ layers[i].Layer });
+        return Place(*page, layers[i]);
+    });
 }
 
-void CLayerPages::Place(SPage& page, const SShownLayer& shown) const
+bool CLayerPages::Place(SPage& page, const SShownLayer& shown) const
 {
     CGamePlaygroundUILayer& layer = *shown.Layer;
     const auto counter = shown.Frame ? std::optional(layer.GetPageCounter()) : std::nullopt;
     if (page.Counter != counter && (!counter || m_Params.Share->MayBegin()))
         m_Params.Share->Spend([&] {
             page.Counter = counter;
-            Drop(layer);
-            if (counter && !layer.GetPage().empty()) Load(layer);
+            if (counter && !layer.GetPage().empty())
+                Load(layer);
+            else
+                Drop(layer);
         });
+    const bool isNew = page.Counter == counter;
     CGameDrovalinkFrame* const root = layer.LocalPage ? layer.LocalPage->GetMainFrame() : nullptr;
-    if (!root) return;
+    if (!root) return isNew;
     if (root->GetFrame().GetParent() != shown.Frame) {
         layer.LocalPage->DetachFromFrame();
         layer.LocalPage->AttachToFrame(*shown.Frame);
     }
-    SetControlVisible(&root->GetFrame(), shown.IsVisible);
+    // What comes back with another text is not seen with the old one.
+    layer.LocalPage->SetVisible(shown.IsVisible && (isNew || root->GetFrame().GetIsVisible()));
+    return isNew;
 }
 
 void CLayerPages::Load(CGamePlaygroundUILayer& layer) const
 {
     const auto document = std::make_shared<CXmlTree>();
-    if (!DrovalinkWrapPageText(layer.GetPage(), document.get())) // its author looks for it
-        return Log(Format("A page is not shown. Line %d: %s", document->ErrorRow(), document->ErrorDesc()));
-    layer.LocalPage = new CGameDrovalinkPage(m_Params);
-    layer.LocalPage->LoadFromXml(document->RootElement(), document);
+    if (!DrovalinkWrapPageText(layer.GetPage(), document.get())) { // its author looks for it
+        Log(Format("A page is not shown. Line %d: %s", document->ErrorRow(), document->ErrorDesc()));
+        return Drop(layer);
+    }
+    const CMwNodRef<CGameDrovalinkPage> former =
+        std::exchange(layer.LocalPage, CMwNodRef<CGameDrovalinkPage>(new CGameDrovalinkPage(m_Params)));
+    layer.LocalPage->LoadFromXml(document->RootElement(), document, former);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "game/drovalink/page_params.h"
+#include "game/drovalink/page_share.h"
 #include "game/hud/ui_layer.h"
 
 #include <optional>
@@ -26,9 +27,10 @@ private:
         CMwNodRef<CGamePlaygroundUILayer> Layer;
         std::optional<u8> Counter = {}; // of the text that was loaded
     };
-    void Place(SPage& page, const SShownLayer& shown) const;
+    bool Place(SPage& page, const SShownLayer& shown) const; // false: its new text has to wait
     void Load(CGamePlaygroundUILayer& layer) const;
 
     const SGameDrovalinkPageParams m_Params;
     std::vector<SPage> m_Pages;
+    CPageTurns m_Turns;
 };

@@ -338,7 +338,7 @@ void CGamePlaygroundInterface::ClearPages()
 {
     m_Pages->Show({}, {});
     if (CGameShownPages* const sent = FindSentPages())
-        for (const auto& page : sent->Get()) page->Shown = {};
+        for (const auto& page : sent->Get()) page->Shown = page->Former = {};
 }
 
 void CGamePlaygroundInterface::OnPageAction(const SDrovalinkAction& action)

@@ -56,13 +56,11 @@ SDrovalinkPlayerLayout CGameScriptHandlerPlaygroundInterface::GetPlayerListLayou
         part->SetSize({ width, kSize.y });
         cell->AddControl(*part, { -left, 0, 0 });
     }
-    if (IsTeamMode()) {
-        const CMwNodRef<CControlQuad> stripe = CreateControl<CControlQuad>();
-        stripe->Id = CMwId("QuadBgImg");
-        stripe->SetSize({ kIcon / 6, kSize.y });
-        stripe->SetStyle(MakeStripeStyle().Get());
-        cell->AddControl(*stripe);
-    }
+    const CMwNodRef<CControlQuad> stripe = CreateControl<CControlQuad>();
+    stripe->Id = CMwId("QuadTeam");
+    stripe->SetSize({ kIcon / 6, kSize.y });
+    stripe->SetStyle(MakeStripeStyle().Get());
+    cell->AddControl(*stripe);
     return { .Cell = cell.Get(), .Origin = {}, .CellSize = kSize };
 }
 
@@ -103,7 +101,8 @@ std::vector<SDrovalinkPlayer> CGameScriptHandlerPlaygroundInterface::QueryPlayer
         if (!HasStatus(player, filter.Status) || (filter.Team >= 0 && u32(filter.Team) != team)) return;
         if (!filter.Logins.empty() && std::ranges::find(logins, info.GetLogin()) == logins.end()) return;
         player.CountryName = GetCountryName(info);
-        if (teams && (team == 1 || team == 2)) player.Color = teams->GetTeamProfile(team).GetPrimaryColor();
+        player.IsInTeam = teams && (team == 1 || team == 2);
+        if (player.IsInTeam) player.Color = teams->GetTeamProfile(team).GetPrimaryColor();
         players.push_back(std::move(player));
     };
     if (session)

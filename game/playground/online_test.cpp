@@ -226,6 +226,36 @@ TEST_F(OnlinePlayground, AServersPagesWaitForTheirTurn)
     EXPECT_EQ(pages.Get().size(), 1u);
 }
 
+// Tools of servers send some each second, with names or without.
+TEST_F(OnlinePlayground, AServersPagesStayUntilTheNextOnesAreThere)
+{
+    Other.Host();
+    Game->Game.MakeCurrent();
+    JoinGame(Session, *Other);
+    Run(20);
+    SetGameState(Session, kNetPlaying, true);
+    Run(60);
+    CGameNetFormPlayground form(CGameNetFormPlayground::Page);
+    for (const char* const id : { "a", "", "" }) {
+        form.PageShown.Xml += CFastString("<drovalink id='") + id + "'><label text='1'/></drovalink>";
+    }
+    form.PageShown.Xml = "<drovalinks>" + form.PageShown.Xml + "</drovalinks>";
+    CGameShownPages& pages = Session.PlayersUI->Pages;
+    pages.Take(form);
+    for (int i = 0; i < 1000 && CountPages() < 3; ++i) Run(1);
+    for (int i = 0; i < 20; ++i) {
+        if (i % 5 == 0) pages.Take(form);
+        UseUpTime(*Session.PlayersUI->PageShare);
+        Run(1);
+        EXPECT_EQ(CountPages(), 3u);
+    }
+    Run(200);
+    EXPECT_EQ(CountPages(), 3u);
+    pages.Hide();
+    Run(1);
+    EXPECT_EQ(CountPages(), 0u);
+}
+
 // He comes before the drivers, follows one, flies, clicks another one, and obeys the mode.
 TEST_F(OnlinePlayground, WhoWatchesSeesWhomHeWants)
 {

@@ -21,8 +21,9 @@ void CPlayerPages::Show(std::span<const CMwNodRef<CGamePlaygroundUILayer>> layer
         if (layer->GetType() != EUILayerType::ScreenIn3d) // there is no such screen
             m_Shown.push_back({ layer, m_Frame.Get(), IsShown(*layer, shown) });
     m_Layers.Show(m_Shown);
-    for (const SShownLayer& each : std::vector(m_Shown)) // their scripts may end the game
-        Update(each.Layer->LocalPage, each.IsVisible);
+    m_LayerTurns.ForEach(m_Shown.size(), [&, each = m_Shown](size_t i) { // their scripts may end the game
+        return Update(each[i].Layer->LocalPage, each[i].IsVisible);
+    });
     if (!m_Frame) return;
     SetControlVisible(m_Frame.Get(), !m_Frame->GetChilds().empty());
     if (m_Frame->GetSector()) m_Params.Share->Spend([this] { m_Frame->UpdateDirtyLayout(); }); // draws what is new
@@ -31,21 +32,25 @@ void CPlayerPages::Show(std::span<const CMwNodRef<CGamePlaygroundUILayer>> layer
 void CPlayerPages::Show(const CGameShownPages& sent)
 {
     if (!m_Frame) return;
-    for (const CMwNodRef<CGameNetDrovalinkPage>& page : std::vector(sent.Get())) { // their scripts may end some
+    m_SentTurns.ForEach(sent.Get().size(), [&, pages = sent.Get()](size_t i) { // their scripts may end some
+        const CMwNodRef<CGameNetDrovalinkPage>& page = pages[i];
         const auto load = [&] {
             page->Shown = new CGameDrovalinkPage(m_Params);
-            page->Shown->LoadFromXml(page->Element, page->Document);
+            page->Shown->LoadFromXml(page->Element, page->Document, std::exchange(page->Former, {}));
             page->Shown->AttachToFrame(*m_Frame);
         };
         if (!page->Shown && m_Params.Share->MayBegin()) m_Params.Share->Spend(load);
-        Update(page->Shown, true);
-    }
+        return page->Shown && Update(page->Shown, true);
+    });
 }
 
-void CPlayerPages::Update(const CMwNodRef<CGameDrovalinkPage>& page, bool isVisible) const
+bool CPlayerPages::Update(const CMwNodRef<CGameDrovalinkPage>& page, bool isVisible) const
 {
     const std::shared_ptr<CPageShare> share = m_Params.Share; // a script may end the game
-    if (page && share->HasTime()) share->Spend([held = page, isVisible] { held->Update(isVisible); });
+    if (!page) return true;
+    if (!share->HasTime()) return false;
+    share->Spend([held = page, isVisible] { held->Update(isVisible); });
+    return true;
 }
 
 std::vector<CMwNodRef<CGameDrovalinkPage>> CPlayerPages::GetSeen(const CGameShownPages* sent) const

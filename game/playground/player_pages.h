@@ -27,10 +27,11 @@ public:
 
 private:
     std::vector<CMwNodRef<CGameDrovalinkPage>> GetSeen(const CGameShownPages* sent) const;
-    void Update(const CMwNodRef<CGameDrovalinkPage>& page, bool isVisible) const;
+    bool Update(const CMwNodRef<CGameDrovalinkPage>& page, bool isVisible) const; // false: it has to wait
 
     const SGameDrovalinkPageParams m_Params;
     const CMwNodLink<CControlFrame> m_Frame;
     CLayerPages m_Layers;
     std::vector<SShownLayer> m_Shown;
+    CPageTurns m_LayerTurns, m_SentTurns;
 };

@@ -868,7 +868,15 @@ void HostOnline(u16 port, int guest, const CRsaKey& masterKey)
     ASSERT_TRUE(game.Launch()) << game.GetState();
     game.PressButton("CardMultiplayer");
     ASSERT_TRUE(game.RunUntil([&] { return game.Accept(), game.GetPage() == "FrameInternetLeague"; }));
-    game.MakeServer(pace);
+    // She signs in elsewhere. Whoever comes proves his login all the same.
+    game.Own.Server.Answers["GetBuddies"] = "<e><v>8</v></e>";
+    game.MakeServer();
+    ASSERT_TRUE(game.RunUntil([&] { return game.Accept(), bool(game.Game->CurrentPlayground); })) << game.GetState();
+    CMwRoutineOf<SGameMasterEnd> asks = AskMasterServer(game.Game->Game.MasterServer->GetBuddies());
+    ASSERT_TRUE(game.RunUntil([&] { return !asks.Resume(); }));
+    game.Own.Server.Answers.erase("GetBuddies");
+    EXPECT_TRUE(IsPlayingOnInternet(*game.Game->Network));
+    pace.Call();
     ASSERT_TRUE(game.Plays("bob")) << game.GetState();
     ASSERT_TRUE(game.Hears("I like it")) << game.GetState();
     game.QuitServer();
@@ -1849,8 +1857,8 @@ constexpr const char* kTeams = R"(main() {
 struct STeamPlayer : SCompany {
     STeamPlayer(const char16_t* name, u16 port) : SCompany(name, port, new CRuledCore) {}
 
-    // The names on the cards that are shown below a frame, each with the sign of its colour.
-    CFastString ReadPlayers(const char* frame, const char* signs) const
+    // The names on the cards that are shown below a frame, each with the sign of its team's colour.
+    CFastString ReadPlayers(const char* frame) const
     {
         auto& root = static_cast<CControlContainer&>(*Screen->GetInterfaceRoot());
         auto* const shown = FindNamed<CControlContainer>(&root, frame);
@@ -1859,24 +1867,39 @@ struct STeamPlayer : SCompany {
         CFastString players;
         for (CControlBase* const name : labels) {
             if (name->GetIdName() != "LabelPlayerName" || !name->GetParent()->GetIsVisible()) continue;
-            const auto* const stripe = FindNamed<CControlQuad>(name->GetParent(), "QuadBgImg");
+            const auto* const stripe = FindNamed<CControlQuad>(name->GetParent(), "QuadTeam");
             players += ToUtf8(static_cast<CControlLabel*>(name)->Label);
-            if (stripe && stripe->GetVisualTrees()[0])
-                players += stripe->IconVertexColors.x > stripe->IconVertexColors.z ? signs[0] : signs[1];
+            if (stripe && stripe->GetIsVisible() && stripe->GetVisualTrees()[0])
+                players += stripe->IconVertexColors.x > stripe->IconVertexColors.z ? '+' : '-';
         }
         return players;
+    }
+    void SeesPlayers(const char* frame, const CFastString& players)
+    {
+        EXPECT_TRUE(RunUntil([&] { return ReadPlayers(frame) == players; }))
+            << players << " are " << ReadPlayers(frame) << " in " << frame;
     }
     void SeesTeams(const char* inTime, const char* list, const char* scores)
     {
         Reads("1 hour left for teams: True");
         Reads(inTime);
-        EXPECT_EQ(ReadPlayers("FrameDrovalinkPageContainer", "+-"), list);
-        EXPECT_EQ(ReadPlayers("FrameScores", ""), "");
+        SeesPlayers("FrameDrovalinkPageContainer", list);
+        SeesPlayers("FrameScores", "");
         Key(SDL_SCANCODE_TAB, true);
-        Frames(3);
-        EXPECT_EQ(ReadPlayers("FrameScores", ""), scores);
+        SeesPlayers("FrameScores", scores);
         Key(SDL_SCANCODE_TAB, false);
-        Frames(3);
+        SeesPlayers("FrameScores", "");
+    }
+    void SeesMap(const CFastString& map, const char* players)
+    {
+        SCOPED_TRACE(map + players);
+        const CFastString teams = CFastString("Teams: ") + (map == "Bay" ? "True" : "False");
+        const auto isThere = [&] {
+            const CFastString screen = ReadScreen(*this, *Screen);
+            return screen.find(teams) != screen.npos && screen.ends_with(map);
+        };
+        EXPECT_TRUE(RunUntil(isThere)) << ReadScreen(*this, *Screen) << GetState();
+        SeesPlayers("FrameDrovalinkPageContainer", players);
     }
     void SayToTeam(const char* line)
     {
@@ -1928,6 +1951,76 @@ void JoinTeams(u16 port, int host, bool isCid)
     EXPECT_TRUE(game.Hears("Good night")) << game.GetState();
     EXPECT_EQ(game.Hears("We two", 1), isCid);
     game.ComeBack();
+}
+
+// It goes on from map to map. Some are for teams.
+constexpr const char* kSides = R"(main() {
+    declare Layer <=> UIManager.UILayerCreate();
+    Layer.DrovalinkPage = """<playerlist lines="3" columns="1"/><label id="L"/><script>main() {
+        while (True) {
+            (Page.GetFirstChild("L") as CYvLabel).SetText("Teams: " ^ IsTeamMode);
+            yield;
+        }
+    }</script>""";
+    UIManager.UIAll.UILayers.add(Layer);
+    while (True) {
+        RequestLoadMap();
+        while (!MapLoaded) yield;
+        if (MapName == "Bay") IsTeamMode = True;
+        if (MapName == "Oasis") IsTeamMode = False;
+        UIManager.UIAll.StatusMessage = MapName;
+        while (!MatchEndRequested) yield;
+        RequestUnloadMap();
+        while (MapLoaded) yield;
+    }
+})";
+
+void HostSides(u16 port, int first, int second)
+{
+    STeamPlayer game(u"Ann", port);
+    game.SaveMaps(u"Duel");
+    const CPace pace(first);
+    CPace last(second);
+    game.OpenTitle();
+    game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", kSides);
+    game.MakeServer();
+    game.SeesMap("Bay", "Ann-Bob+");
+    ASSERT_TRUE(game.Hears("Bob is ready")) << game.GetState();
+    EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
+    game.SeesMap("Oasis", "AnnBob");
+    game.Key(SDL_SCANCODE_TAB, true);
+    game.SeesPlayers("FrameScores", "AnnBob");
+    last.Call();
+    for (const char* const players : { "AnnBobCid", "AnnBob" }) game.SeesPlayers("FrameScores", players);
+    game.Key(SDL_SCANCODE_TAB, false);
+    EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
+    for (const char* const players : { "Ann-Bob+", "Ann-" }) game.SeesMap("Bay", players);
+    game.QuitServer();
+}
+
+// Cid looks in for a moment. Bob plays alone afterwards, where nobody speaks of teams.
+void JoinSides(u16 port, int host, bool isCid)
+{
+    STeamPlayer game(isCid ? u"Cid" : u"Bob", port);
+    game.SaveMaps(u"Race", { u"Home" });
+    const CPace pace(host);
+    game.OpenTitle();
+    if (isCid) {
+        game.AwaitCall(pace);
+        game.JoinServer();
+        game.SeesMap("Oasis", "AnnBobCid");
+        return game.QuitServer();
+    }
+    game.JoinServer();
+    game.SeesMap("Bay", "Ann-Bob+");
+    game.Say("Bob is ready");
+    for (const char* const players : { "AnnBobCid", "AnnBob" }) game.SeesMap("Oasis", players);
+    game.SeesMap("Bay", "Ann-Bob+");
+    game.QuitServer();
+    game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", kSides);
+    game.Game->Menus->SelectedChallengeInfo = MapInfoCache().FindByStrippedName(u"Home");
+    game.Choose(EMenuResult::PlayMap);
+    game.SeesMap("Home", "Bob");
 }
 
 // With a program of his own.
@@ -2012,6 +2105,7 @@ TEST(Company, MayShareOneName)
                 [&](u16 port, int host, bool isLast) { JoinPlayers(port, profile, host, isLast); });
 }
 TEST(Company, PlaysInTeams) { PlayInThree(HostTeams, JoinTeams); }
+TEST(Company, PlaysInTeamsOnSomeMaps) { PlayInThree(HostSides, JoinSides); }
 TEST(Company, IsRememberedByItsMode) { PlayInThree(HostMemory, JoinMemory); }
 TEST(Company, SeesWhatOneOfThemHasMade) { PlayTogether(HostMaker, JoinMaker); }
 TEST(Company, GetsNothingThatIsTheHostsAlone)

@@ -30,10 +30,10 @@ struct ShownMode : testing::Test, STitleGame {
     {
         Pages += "\nFrameSplitScreen: Button CardBack, Button ButtonContinue\nFramePlayChallenge2: Button CardBack";
         Dialogs = "FrameDialogEditorAdditionalMenu: Button ButtonPlayMapWithMode";
-        for (const char16_t* const name : { u"Bay", u"Oasis" }) {
+        for (const auto& [name, type] : { std::pair(u"Bay", u"Duel"), { u"Oasis", u"Race" } }) {
             const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
             map->MapName = name;
-            map->ChallengeParameters->MapType = u"Duel";
+            map->ChallengeParameters->MapType = type;
             map->ChallengeParameters->IsValidatedForScriptModes = true;
             map->CreateUid();
             CSystemArchiveNod::SaveNodToFile(CFastStringInt(u"Maps\\Cup\\A\\") + name + u".Map.Kvz", *map,
@@ -67,10 +67,10 @@ struct ShownMode : testing::Test, STitleGame {
         return MapInfoCache().GetOrCreateForFid(
             *UserFolders().FindFid(kMapsFolder, CFastStringInt(u"Cup\\A\\") + name + u".Map.Kvz"));
     }
-    void Play(EMenuPage page)
+    void Play(EMenuPage page, const char16_t* map = u"Oasis")
     {
         Game->Menus->CurrentPage = page;
-        PlayMap(FindMap(u"Oasis"));
+        PlayMap(FindMap(map));
     }
     void Share() // the next map, with Bob
     {
@@ -166,13 +166,23 @@ TEST_F(ShownMode, IsSeenOnASharedScreen)
     EXPECT_EQ(Game->CurrentPlayground->Players.size(), 2u);
     EXPECT_EQ(Read(), kShownScreen) << GetState();
     EXPECT_TRUE(Hears(OfRaces));
+    Key(SDL_SCANCODE_TAB, true);
+    Frames(3);
+    std::vector<CControlBase*> labels;
+    FindNamed<CControlContainer>(static_cast<CControlContainer*>(Screen->GetInterfaceRoot()), "FrameScores")
+        ->CollectDescendantsOfClass(ClassIdOf<CControlLabel>, labels);
+    std::string names;
+    for (CControlBase* const label : labels)
+        if (label->GetParent()->GetIsVisible()) names += ToUtf8(static_cast<CControlLabel*>(label)->Label) + " ";
+    EXPECT_EQ(names, "Ann Bob ");
+    Key(SDL_SCANCODE_TAB, false);
     Leave();
 }
 
 TEST_F(ShownMode, IsSeenWhereAnEditedMapIsTried)
 {
     Start();
-    Play(EMenuPage::Editors);
+    Play(EMenuPage::Editors, u"Bay");
     ASSERT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Editor); })) << GetState();
     Frames(10);
     WriteMember(*Game->Editor, "ButtonAdditionalToolsOnClick", static_cast<CMwNod*>(nullptr));

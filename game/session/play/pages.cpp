@@ -167,7 +167,7 @@ void CGameShownPages::Take(const CGameNetFormPlayground& form)
 void CGameShownPages::ReadArrived()
 {
     const std::shared_ptr<CPageShare> share = m_Session.PlayersUI->PageShare;
-    while (!m_Arrived.empty() && share->HasTime()) {
+    while (!m_Arrived.empty() && share->MayBegin()) {
         const SArrived next = std::move(m_Arrived.front());
         m_Arrived.pop_front();
         share->Spend([&] { Read(next); });
@@ -176,7 +176,11 @@ void CGameShownPages::ReadArrived()
 
 void CGameShownPages::Read(const SArrived& arrived)
 {
-    std::erase_if(m_Pages, [](const auto& page) { return page->Id.empty(); });
+    std::deque<CMwNodRef<CGameDrovalinkPage>> unnamed; // stay on the screen until others take their place
+    std::erase_if(m_Pages, [&](const auto& page) {
+        if (page->Id.empty()) unnamed.push_back(page->Shown ? page->Shown : page->Former);
+        return page->Id.empty();
+    });
     SParsedPages parsed;
     CFastString error;
     if (!ParsePages(arrived.Pages.Xml, &parsed, &error)) return;
@@ -200,7 +204,11 @@ void CGameShownPages::Read(const SArrived& arrived)
         page.Number = arrived.Number;
         page.EndTime = end;
         page.HidesOnClick = arrived.Pages.HidesOnClick;
-        page.Shown = nullptr;
+        if (page.Shown) page.Former = std::exchange(page.Shown, {});
+        if (id.empty() && !unnamed.empty()) {
+            page.Former = unnamed.front();
+            unnamed.pop_front();
+        }
         page.Document = document;
         page.Element = element;
     }

@@ -41,6 +41,7 @@ public:
     std::shared_ptr<const CXmlTree> Document;
     const TiXmlElement* Element = nullptr; // in the document
     CMwNodRef<CGameDrovalinkPage> Shown;   // empty again whenever there is another element
+    CMwNodRef<CGameDrovalinkPage> Former;  // is on the screen until then
 };
 
 class CGameShownPages {

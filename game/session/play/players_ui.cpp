@@ -62,6 +62,7 @@ std::shared_ptr<SGameUIVariables> CGamePlayersUI::GetVariables(u8 playerId)
 void CGamePlayersUI::Update(u32 now)
 {
     Variables.Update(now);
+    PageShare->IsTimed = m_Session.IsInNetworkGame && !m_Session.IsHosting; // his own mode asks for their elements
     Pages.Update();
 }
 

@@ -1,0 +1,87 @@
+#include "control/label.h"
+#include "game/drovalink/page_share.h"
+#include "game/playground/player_pages.h"
+#include "tests/pages.h"
+
+#include <chrono>
+#include <gtest/gtest.h>
+#include <thread>
+
+namespace {
+
+// A guest's screen, with the pages of a mode.
+struct ModePages : PageScene {
+    ModePages() { Layers.emplace_back(new CGamePlaygroundUILayer(0)); }
+    void ShowLayers()
+    {
+        Pages.Show(Layers, {});
+        Frame();
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+    // The texts that are seen, each once, with their numbers.
+    std::map<std::string, size_t> GetSeen() const
+    {
+        std::map<std::string, size_t> seen;
+        std::vector<CControlBase*> controls;
+        Root->CollectDescendantsOfClass(ClassIdOf<CControlLabel>, controls);
+        for (CControlBase* const each : controls)
+            if (!each->IsHidden() && std::abs(each->GetLocation().Transl.x) < 10)
+                ++seen[ToUtf8(static_cast<CControlLabel*>(each)->Label)];
+        return seen;
+    }
+    static CFastString MakeTable(const char* text)
+    {
+        CFastString page;
+        for (int i = 0; i < 3000; ++i) page += CFastString("<label text='") + text + "'/>";
+        return page;
+    }
+
+    const std::shared_ptr<CPageShare> Share = CPageShare::MakeForServer();
+    std::vector<CMwNodRef<CGamePlaygroundUILayer>> Layers;
+    CPlayerPages Pages{ { .ScriptHandler = Handler.Get(), .Share = Share }, Root.Get() };
+};
+
+} // namespace
+
+// However long it takes to read them. One that was hidden does not come back with its old text.
+TEST_F(ModePages, AreSeenWholeOrNotAtAll)
+{
+    using FSeen = std::map<std::string, size_t>;
+    const auto change = [&](const char* text, const FSeen& before) {
+        const FSeen after = { { text, 3000 } };
+        Layers[0]->SetPage(MakeTable(text));
+        UseUpTime(*Share);
+        u32 frames = 0;
+        for (; GetSeen() != after && frames < 1000; ++frames) {
+            EXPECT_EQ(GetSeen(), before);
+            ShowLayers();
+        }
+        EXPECT_GT(frames, 2u);
+        EXPECT_EQ(GetSeen(), after);
+    };
+    ShowLayers();
+    change("one", {});
+    change("two", { { "one", 3000 } });
+    Layers[0]->SetIsVisible(false);
+    ShowLayers();
+    EXPECT_EQ(GetSeen(), FSeen());
+    Layers[0]->SetIsVisible(true);
+    change("three", {});
+    EXPECT_EQ(Share->Controls, 6999u);
+}
+
+TEST(PageTurns, WhoHasWaitedIsNext)
+{
+    CPageTurns turns;
+    std::string order;
+    for (int frame = 0; frame < 4; ++frame) {
+        u32 left = 2;
+        turns.ForEach(3, [&](size_t i) {
+            if (left == 0) return false;
+            --left;
+            order += char('a' + i);
+            return true;
+        });
+    }
+    EXPECT_EQ(order, "abcabcab");
+}
