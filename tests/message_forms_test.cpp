@@ -1,5 +1,6 @@
 #include "game/hud/ui_layer.h"
 #include "game/hud/ui_values.h"
+#include "game/players/avatar.h"
 #include "game/session/handshake.h"
 #include "game/session/messages/admin_form.h"
 #include "game/session/messages/buddy_form.h"
@@ -78,13 +79,15 @@ void Fill(CGameNetFormPlayground& form)
 void Fill(CGameNetFormAdmin& form)
 {
     CClassicArchive archive(form.Payload, CClassicArchive::Writes);
+    CGamePlayerInfo player;
+    player.Avatar = new CGameAvatar;
     switch (form.Kind) {
     case CGameNetFormAdmin::ServerInfo:
         DoFields(archive, SwapInfoLevel(u8(EServerInfoUpdate::All)));
         return CGameCtnNetServerInfo().ArchiveState(archive, EServerInfoUpdate::All);
     case CGameNetFormAdmin::PlayerInfos:
         DoFields(archive, u8(7), u8(kPlayerAll));
-        CGamePlayerInfo().NetArchive(archive, kPlayerAll);
+        player.NetArchive(archive, kPlayerAll);
         return DoFields(archive, u8(CGameNetFormAdmin::kNoMore));
     case CGameNetFormAdmin::PlayerLeft:
         return DoFields(archive, u8(7));
@@ -194,8 +197,12 @@ protected:
         std::string form = ToHex(bytes);
         if (form.ends_with(' ')) form.pop_back();
         m_File << name << ' ' << form << '\n';
-        EXPECT_EQ(std::exchange(m_Known[name], ""), form) << name << " has another form than in programs in use. "
-                                                          << kHowToGrow << " Then: cp " << Made << ' ' << Table;
+        const std::string known = std::exchange(m_Known[name], "");
+        EXPECT_EQ(known, form) << name
+                               << (known.empty()
+                                       ? " is new: "
+                                       : " has another form than in programs in use. " + kHowToGrow + " Then: ")
+                               << "cp " << Made << ' ' << Table;
     }
 
     template <class T> void CheckForm(const std::string& name, T& form)
@@ -226,7 +233,7 @@ protected:
 
     const fs::path Table = FindSources() / "tests/message_forms.txt",
                    Made = fs::read_symlink("/proc/self/exe").parent_path() / Table.filename();
-    static constexpr const char* kHowToGrow = "README.md says how a message gets a new field.";
+    const std::string kHowToGrow = "README.md says how a message gets a new field.";
 
     std::map<std::string, std::string> m_Known; // less those that were seen
     std::set<const CMwClassInfo*> m_Classes;

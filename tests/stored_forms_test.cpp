@@ -2,14 +2,43 @@
 #include "core/compress.h"
 #include "core/log.h"
 #include "core/text/format.h"
+#include "game/clips/blocks/fx_colors.h"
+#include "game/clips/blocks/triangles.h"
+#include "game/clips/clip_group.h"
+#include "game/clips/track.h"
+#include "game/map/blocks/anchored_object.h"
+#include "game/map/document/challenge.h"
+#include "game/profile/chunks/vehicles_settings.h"
+#include "game/profile/profile.h"
+#include "game/replays/race_ghost.h"
+#include "plug/anim/anim_file.h"
+#include "plug/geometry/visuals/visual.h"
+#include "plug/model/model_mesh.h"
 #include "system/config/config.h"
 #include "tests/fixtures.h"
 #include "tests/sources.h"
 
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <map>
+
+// Elements of lists that take no new ones: theirs fit each other, or are never missing.
+static void AddElements(CMwNod& nod)
+{
+    const auto add = [&]<class T>(void (*elements)(T&)) {
+        if (auto* const it = dynamic_cast<T*>(&nod)) elements(*it);
+    };
+    add(+[](CGameCtnChallenge& it) { it.AnchoredObjects.emplace_back(new CGameCtnAnchoredObject); });
+    add(+[](CGamePlayerProfile& it) { it.Get<CGamePlayerProfileChunk_VehiclesSettings>(); });
+    add(+[](CGameCtnGhost& it) { it.Events.Duration = 1, it.Events.Version.clear(); });
+    add(+[](CGameCtnMediaClipGroup& it) { AddElements(*it.Clips.emplace_back(new CGameCtnMediaClip)); });
+    add(+[](CGameCtnMediaClip& it) { AddElements(*it.Tracks.emplace_back(new CGameCtnMediaTrack)); });
+    add(+[](CGameCtnMediaTrack& it) { it.Blocks.emplace_back(new CGameCtnMediaBlockFxColors); });
+    add(+[](CGameCtnMediaBlockTriangles& it) { it.VertexColors.resize(1), it.OnCreate(); });
+    add(+[](CPlugModelMesh& it) { it.PolyGroups.push_back({ .CornerCount = 3 }); });
+    add(+[](CPlugAnimFile& it) { it.PoseGrids.emplace_back().JointGroup = 0; });
+    add(+[](CPlugVisual& it) { it.SetVertexCount(1), it.AddTexCoordLayer(), it.SetSkinInfluenceCount(1); });
+}
 
 static std::vector<u8> StoreNew(const CMwClassInfo& info, bool isForEditors)
 {
@@ -18,16 +47,16 @@ static std::vector<u8> StoreNew(const CMwClassInfo& info, bool isForEditors)
         info.IsKindOf(ClassIdOf<CGameCtnBlockInfo>))
         nod->OnArchiveRead(); // loaded ones always have a mood, parameters, or the slots of their kind
     nod->OnCreate();
+    AddElements(*nod);
     if (info.ClassId == ClassIdOf<CSystemConfig>) static_cast<CSystemConfig&>(*nod).Language = "en"; // not the host's
     return isForEditors ? SaveFile(*nod, 0) : Save(*nod);
 }
 
-// With one element in each list, so that a new field of it shows. Some lists have to fit others: they stay empty.
+// With one element in each list, so that a new field of it shows. A class that refuses this keeps them empty.
 static std::vector<u8> StoreWithElements(const CMwClassInfo& info, bool isForEditors)
 {
-    constexpr u32 kFitting[] = { ClassIdOf<CGameCtnChallenge>, ClassIdOf<CPlugModelMesh>, ClassIdOf<CPlugAnimFile> };
     const CLogCapture quiet;
-    CClassicArchive::s_ShowsElements = std::ranges::count(kFitting, info.ClassId) == 0;
+    CClassicArchive::s_ShowsElements = true;
     std::vector<u8> bytes;
     try {
         bytes = StoreNew(info, isForEditors);
@@ -43,7 +72,8 @@ static CFastString DescribeForm(const CMwClassInfo& info)
     CFastString form;
     for (const bool isForEditors : { true, false }) {
         const std::vector<u8> bytes = StoreWithElements(info, isForEditors);
-        const bool isLikeOthers = bytes == StoreWithElements(info, isForEditors); // else something is drawn for each of them
+        const bool isLikeOthers =
+            bytes == StoreWithElements(info, isForEditors); // else something is drawn for each of them
         form += Format(" %u %08X", u32(bytes.size()), isLikeOthers ? ComputeCrc32(bytes) : 0);
     }
     return form.substr(1);
@@ -64,9 +94,10 @@ TEST(StoredForms, AreThoseThatFilesHaveAlready)
         if (!info->Factory || std::string_view(info->Name).starts_with("CTest")) continue;
         const CFastString form = DescribeForm(*info);
         file << info->Name << ' ' << form << '\n';
-        EXPECT_EQ(known[info->Name], form) << info->Name << " is stored in another way. Files have its chunks already, "
-                                           << "so a new field needs a new chunk. Where it has one, or the class is "
-                                           << "new: cp " << made << ' ' << table;
+        EXPECT_EQ(known[info->Name], form)
+            << info->Name << " is stored in another way. Files have its chunks already, "
+            << "so a new field needs a new chunk, as README.md says. Where it has one, or the class is "
+            << "new: cp " << made << ' ' << table;
         known.erase(info->Name);
     }
     for (const auto& [name, form] : known)

@@ -70,3 +70,11 @@ void FitIntoPages(CFastStringInt& text)
         if (const size_t mark = kMarks.find(c); mark != kMarks.npos) c = kAlike[mark];
     if (text.find(u'$') != text.npos) text = CloseLinks(text);
 }
+
+CFastStringInt FitPathIntoPages(CFastStringInt path)
+{
+    FitIntoPages(path);
+    for (size_t i = 1; i < path.size(); ++i) // at its end, or twice, it would take a mark behind it along
+        if (path[i - 1] == u'\uFF3C' && path[i] != u'\uFF3C') path[i - 1] = u'\\';
+    return path;
+}

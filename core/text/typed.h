@@ -13,3 +13,5 @@ CFastStringInt CloseLinks(std::u16string_view text);
 // Scripts put it into their pages as it is. Letters that would mean something there become those that look alike, and
 // no link goes on after it.
 void FitIntoPages(CFastStringInt& text);
+// A path in it keeps its folders: scripts compare it with names that they know.
+CFastStringInt FitPathIntoPages(CFastStringInt path);

@@ -3,6 +3,7 @@
 #include "core/commands/clock.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "core/commands/frame_moments.h"
+#include "core/log.h"
 #include "core/text/format.h"
 #include "core/text/i18n.h"
 #include "game/current_game.h"
@@ -103,7 +104,6 @@ void CGameMasterServer::EndSession(const CFastStringInt& reason)
     ClearKeys();
     ClearUsedTokens();
     OnlineProfile = {};
-    m_TitlesWithUnknownChunks.clear();
     SubscribeEMail.clear();
     WipeText(SubscribePassword);
     StartPage = {};
@@ -210,8 +210,13 @@ void CGameMasterServer::OnRequestFinished(CNetMasterServerRequest& finished)
     const std::weak_ptr<const void> life = GetLife();
     request.TellEnd();
     if (life.expired() || !IsConnected || IsClosing || !IsSessionRefused(request)) return;
-    const CFastStringInt reason = request.ErrorMessage;
-    EndSession(reason.empty() ? GetErrorText(kNetNotConnected) : reason);
+    // Without a session a host would let in whoever says a login, and be listed no more: so a game on the Internet goes
+    // on by the one that it has. Before a server nobody sits who could sign in again: it does so with its next keys.
+    const CFastStringInt reason = request.ErrorMessage.empty() ? GetErrorText(kNetNotConnected) : request.ErrorMessage;
+    if (CurrentGame().IsServer)
+        Log("The master server refuses the session: " + ToUtf8(reason));
+    else if (!IsPlayingOnline)
+        EndSession(reason);
 }
 
 void CGameMasterServer::Update()

@@ -77,6 +77,11 @@ TEST(GhostFrame, FormatsNameTheirTypes)
     EXPECT_EQ(ToHex(ghost->ExtraData.Bytes),
               ToHex(Hex("00 00 00 00 03 00 00 00 09 00 00 00 02 00 00 00 01 00 00 00 41 01 00 00 00 42")));
 
+    CClassicBufferMemory empty;
+    CClassicArchive archive(empty, CClassicArchive::Writes);
+    SGameGhostFrame().Archive(archive, format);
+    EXPECT_EQ(empty.Bytes, std::vector<u8>(20)) << "no ghost of older programs could be read";
+
     const CMwNodRef<CGameGhost> former = new CGameGhost;
     former->EditSamples().Format = 2 << 16 | 5;
     format.ReadFromGhost(*former);

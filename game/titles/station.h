@@ -14,6 +14,7 @@ class CGameStation : public CGameNod {
     CFastStringInt GetTitleDisplayText(CGameDrovaTitle::List titles) const;
 
     std::shared_ptr<SGameStationDesc> Desc;
+    bool PrefersOwnPack = false; // the player has given up the newer one: next time he plays what he has
     u32 EventsUnread = 0;
     u32 TotalInstalls = 0, TotalCurrentPlayers = 0, CurMedals = 0, TotalMedals = 0;
 };

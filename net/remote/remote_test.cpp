@@ -3,8 +3,10 @@
 #include "core/log.h"
 #include "net/remote/ipc.h"
 #include "net/remote/message_check.h"
+#include "net/remote/rpc_text.h"
 #include "net/remote/server_calls.h"
 #include "net/socket/address.h"
+#include "platform/processor_time.h"
 
 #include <gtest/gtest.h>
 
@@ -396,6 +398,16 @@ TEST_F(Remote, MethodsMayEndTheServer)
     tool.Send(Framed(kCall, Call("End")) + Framed(kCall, Call("End")));
     EXPECT_TRUE(tool.IsClosed());
     EXPECT_FALSE(RpcIsInitialized());
+}
+
+// Anybody may send them, before he has signed in.
+TEST(RpcText, ManyNumbersOfLettersAreReadAtOnce)
+{
+    CFastString message;
+    while (message.size() < 4'000'000) message += "&#127937;";
+    const u64 start = GetThreadProcessorNs();
+    EXPECT_TRUE(ToRpcMessage(message).starts_with("&#x0FFFD;&#x0FFFD;"));
+    EXPECT_LT(GetThreadProcessorNs() - start, 2'000'000'000u) << "it used to take 20 s";
 }
 
 // Its queue is full; the call of another tool makes it overflow.

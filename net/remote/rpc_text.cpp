@@ -33,8 +33,8 @@ CFastString ToRpcMessage(const CFastString& xml)
     CFastString message = hasHighBytes ? ToRpcText(xml) : xml;
     for (size_t at = 0; (at = message.find("&#", at)) != message.npos; ++at)
         if (const std::string_view reference = std::string_view(message).substr(at, 12);
-            IsNumberOfHighCharacter(reference))
-            message.replace(at, reference.find(';'), "&#xFFFD");
+            IsNumberOfHighCharacter(reference)) // the new one is as long: there may be any number of them
+            message.replace(at, reference.find(';'), "&#x" + CFastString(reference.find(';') - 7, '0') + "FFFD");
     return message;
 }
 

@@ -140,8 +140,9 @@ bool CNetIPSource::IsSenderOf(const CNetFileTransferForm& form, const CNetConnec
         return PlayerUId == CNetFileTransferForm::kNoPlayer || PlayerUId == form.SenderPlayerId;
     if (connection.ClientToServer) return &connection == ConnectionTo.Get();
     const SSockAddr seen = connection.GetPeerAddress();
-    const bool isBehindRouter = SockAddrIsPrivate(Address) && !SockAddrIsPrivate(seen);
-    return seen.Ip == Address.Ip || isBehindRouter;
+    if (seen.Ip == Address.Ip || (GameConnection && seen.Ip == GameConnection->GetPeerAddress().Ip)) return true;
+    if (!SockAddrIsPrivate(seen)) return SockAddrIsPrivate(Address); // he is behind a router, which is seen
+    return Address.Ip == Manager.Address.Ip || Manager.IsAmongNeighbours(); // who may have several addresses
 }
 
 bool CNetIPSource::SetPlayer(u8 playerId, CNetConnection* gameConnection)

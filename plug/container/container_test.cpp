@@ -229,6 +229,11 @@ TEST_F(Container, AFailedWriteKeepsTheOldArchive)
 
 TEST_F(Container, APackTellsWhatItIsAndWhatItIncludes)
 {
+    CClassicBufferMemory bytes;
+    CClassicArchive archive(bytes, CClassicArchive::Writes);
+    CPlugFilePack::SIncludedPacksHeaders::SRecord().Archive(archive);
+    EXPECT_EQ(bytes.Bytes, std::vector<u8>(80)) << "no pack that players have could be read";
+
     CPlugFilePack base, middle, written;
     base.Checksum = { 1 };
     middle.Checksum = { 2 };

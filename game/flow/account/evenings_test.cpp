@@ -1,4 +1,5 @@
 // What a player owns, from one start of the program to the next, with a master server that has bad evenings.
+#include "core/log.h"
 #include "game/application/profiles/profiles.h"
 #include "game/flow/account/account.h"
 #include "game/flow/account/online_profile.h"
@@ -335,6 +336,14 @@ TEST_F(Evenings, EndWithASessionThatIsRefused)
     Run(AskMasterServer(Client->CheckLogin("eve")));
     Run(AskMasterServer(new CGameMasterServerRequest("Find")));
     EXPECT_TRUE(Client->IsConnected) << "that was about somebody else";
+    {
+        const CLogCapture lines;
+        App->Game.IsServer = true;
+        Run(AskMasterServer(Client->GetBuddies()));
+        App->Game.IsServer = false;
+        EXPECT_TRUE(Client->IsConnected) << "nobody is there who could sign in again";
+        EXPECT_EQ(lines.Text, "The master server refuses the session: Wrong password\n");
+    }
     Run(AskMasterServer(Client->GetBuddies()));
     EXPECT_FALSE(Client->IsConnected || App->Game.IsConnectedToMasterServer);
     const char* const told = "You are not connected to an online account.\nWrong password";

@@ -236,7 +236,7 @@ TEST_F(GoesOnline, AnotherAccountKeepsWhatItHas)
 {
     const auto logIn = [&](const std::string& login, const std::string& profile) {
         LogIn(("<c><l>" + login + "</l><s>S1</s><nv><i><n>OnlineProfileChunks</n><v>1</v></i></nv></c>").c_str());
-        Server.Answers["GetOnlineProfile"] = "<c>" + profile + "</c>";
+        Server.Answers["GetOnlineProfile"] = profile[0] == '<' ? "<c>" + profile + "</c>" : "<e><v>8</v></e>";
         Run(App->Flow->GetOnlineProfileFromInternet());
     };
     Profile->NoSave = false;
@@ -250,6 +250,10 @@ TEST_F(GoesOnline, AnotherAccountKeepsWhatItHas)
     EXPECT_EQ(settings.TimeStamp, 9u);
     const CMwNodRef<CGamePlayerProfileChunk_GameSettings> other(new CGamePlayerProfileChunk_GameSettings);
     other->ServerName = u"Eve's";
+    logIn("eve", "refused, for she has just signed in elsewhere");
+    EXPECT_FALSE(Client->IsConnected);
+    FramesUntil([&] { return Press("ButtonOk"); });
+    TakeMessages();
     logIn("eve", "<nn>Eve</nn><rc>1</rc><up>20190101000000</up><k>" + PutOnline(Server, *other, 5) + "</k>");
     EXPECT_EQ(Profile->Get<CGamePlayerProfileChunk_GameSettings>()->ServerName, u"Eve's");
     EXPECT_EQ(Settings.NickName, u"Eve");

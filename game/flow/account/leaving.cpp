@@ -1,4 +1,3 @@
-#include "core/log.h"
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
 #include "game/menus/ctn_menus.h"
@@ -18,9 +17,5 @@ void CGameFlow::OnSignedOut(const CFastStringInt& reason)
     if (const auto* const session = GetSession(App); session && session->WebResources)
         session->WebResources->ForgetAccount();
     ForgetWebCookies();
-    if (reason.empty()) return;
-    if (App.Game.IsServer)
-        Log("The master server has ended the session: " + ToUtf8(reason));
-    else
-        TellSignedOut(reason);
+    if (!reason.empty()) TellSignedOut(reason);
 }

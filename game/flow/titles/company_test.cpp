@@ -868,7 +868,15 @@ void HostOnline(u16 port, int guest, const CRsaKey& masterKey)
     ASSERT_TRUE(game.Launch()) << game.GetState();
     game.PressButton("CardMultiplayer");
     ASSERT_TRUE(game.RunUntil([&] { return game.Accept(), game.GetPage() == "FrameInternetLeague"; }));
-    game.MakeServer(pace);
+    // She signs in elsewhere. Whoever comes proves his login all the same.
+    game.Own.Server.Answers["GetBuddies"] = "<e><v>8</v></e>";
+    game.MakeServer();
+    ASSERT_TRUE(game.RunUntil([&] { return game.Accept(), bool(game.Game->CurrentPlayground); })) << game.GetState();
+    CMwRoutineOf<SGameMasterEnd> asks = AskMasterServer(game.Game->Game.MasterServer->GetBuddies());
+    ASSERT_TRUE(game.RunUntil([&] { return !asks.Resume(); }));
+    game.Own.Server.Answers.erase("GetBuddies");
+    EXPECT_TRUE(IsPlayingOnInternet(*game.Game->Network));
+    pace.Call();
     ASSERT_TRUE(game.Plays("bob")) << game.GetState();
     ASSERT_TRUE(game.Hears("I like it")) << game.GetState();
     game.QuitServer();

@@ -45,18 +45,17 @@ static CMwRoutineOf<bool> WarnOfMissingPack(FDialogs dialogs, FTitle title, SSha
     co_return !isNone;
 }
 
-static CMwRoutineOf<bool> FetchPacks(CGameDrovaSphere& app, SGamePackages packages)
+static CMwRoutineOf<SGamePackagesEnd> FetchPacks(CGameDrovaSphere& app, SGamePackages packages)
 {
     const CMwNodRef<CGameDownloads> downloads = GetDownloads(app);
-    if (!downloads) co_return false;
-    const SGamePackagesEnd end = co_await DownloadOrUpdateTitlePackages(downloads, std::move(packages));
-    co_return end.IsOk;
+    if (!downloads) co_return SGamePackagesEnd();
+    co_return co_await DownloadOrUpdateTitlePackages(downloads, std::move(packages));
 }
 
-// Else the line is broken.
+// Else the line is broken, or the master server itself.
 static bool HasAnswered(const CGameDrovaSphere& app)
 {
-    constexpr s32 kErrorsOfTheWeb = 12000;
+    constexpr s32 kErrorsOfTheWeb = 400; // from HTTP's on
     const CGameMasterServer* const server = app.Game.MasterServer.Get();
     return server && server->LastError >= 0 && server->LastError < kErrorsOfTheWeb;
 }
@@ -69,7 +68,8 @@ static CMwRoutineOf<bool> FindExpectedPack(CGameDrovaSphere& app, FTitle& title,
     if (!station || station->IsOwnedByPlatform()) co_return true;
     const std::shared_ptr<const SGameStationDesc> wanted = station->Desc;
     if (!title->Pack.IsImpostor) {
-        if (title->Pack.Checksum == wanted->TitleChecksum || !asksForNewer) co_return true;
+        const bool prefersOwn = std::exchange(station->PrefersOwnPack, false) || !asksForNewer;
+        if (title->Pack.Checksum == wanted->TitleChecksum || prefersOwn) co_return true;
         const bool isTold = co_await ChangeTitleOfStation(app, station, title);
         if (title->Pack.Checksum == wanted->TitleChecksum) { // his own one is the newer one
             if (!isSilent) co_await OfferUpload(app, station, title);
@@ -83,7 +83,11 @@ static CMwRoutineOf<bool> FindExpectedPack(CGameDrovaSphere& app, FTitle& title,
     SGamePackages packages{ .Folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kPacksFolder),
                             .IsQuiet = isSilent };
     packages.Files.push_back({ .Checksum = expected, .DisplayName = title->Name });
-    if (!co_await FetchPacks(app, std::move(packages))) co_return false;
+    const SGamePackagesEnd end = co_await FetchPacks(app, std::move(packages));
+    if (!end.IsOk) {
+        station->PrefersOwnPack = !title->Pack.IsImpostor;
+        co_return isSilent && !title->Pack.IsImpostor; // there is nobody who could choose it again
+    }
     title = app.FindTitle(id);
     co_return bool(title);
 }
@@ -99,7 +103,8 @@ CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app)
         SGamePackages packages{ .IsQuiet = app.Game.IsServer };
         packages.Files.push_back(
             { .Checksum = station->TitleChecksum, .DisplayName = Widen(station->TitleId.GetText()) });
-        co_await FetchPacks(app, std::move(packages));
+        const SGamePackagesEnd end = co_await FetchPacks(app, std::move(packages));
+        if (end.IsCancelled) co_return;
     }
 }
 

@@ -18,6 +18,7 @@
 #include "game/map/document/challenge_chunks.h"
 #include "game/map/document/challenge_header.h"
 #include "game/map/document/live_nods.h"
+#include "game/map/script_name.h"
 #include "game/scores/league_manager.h"
 #include "game/user_folders.h"
 #include "hms/lightmap/cache/cache_small.h"
@@ -57,8 +58,8 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         FIELD_AS(AuthorLogin, Author.Login, .Tags = kTypedByAuthor),
         FIELD_AS(AuthorNickName, Author.NickName, .Tags = kTypedByAuthor),
         FIELD_AS(AuthorZonePath, Author.ZonePath, .Tags = kTypedByAuthor),
-        VALUE(CFastStringInt, MapType, .Access = kRead, .Tags = kTypedByAuthor, GET(GetMapType)),
-        VALUE(CFastStringInt, MapStyle, .Access = kRead, .Tags = kTypedByAuthor, GET(GetMapStyle)),
+        SCRIPT_NAME(MapType, GetMapType()),
+        SCRIPT_NAME(MapStyle, GetMapStyle()),
         VALUE(u32, SKObjective_AuthorTime, .Tags = kReadByScripts, GET(GetMedalTime<&SParameters::AuthorTime>), SET(SetAuthorTime)),
         VALUE(u32, SKObjective_GoldTime, .Tags = kReadByScripts, MEDAL_TIME(GoldTime)),
         VALUE(u32, SKObjective_SilverTime, .Tags = kReadByScripts, MEDAL_TIME(SilverTime)),

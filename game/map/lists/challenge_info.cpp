@@ -6,6 +6,7 @@
 #include "core/text/typed.h"
 #include "game/map/collection_names.h"
 #include "game/map/document/challenge_header.h"
+#include "game/map/script_name.h"
 #include "game/scores/scores.h"
 #include "game/user_folders.h"
 #include "platform/files.h"
@@ -30,8 +31,8 @@ MW_CLASS_TABLE(CGameCtnChallengeInfo) = {
         FIELD_AS(AuthorLogin, Author.Login, .Access = kRead),
         FIELD_AS(AuthorNickName, Author.NickName, .Access = kRead),
         FIELD_AS(AuthorZonePath, Author.ZonePath, .Access = kRead),
-        FIELD(MapType, .Access = kRead),
-        FIELD(MapStyle, .Access = kRead),
+        SCRIPT_NAME(MapType, MapType),
+        SCRIPT_NAME(MapStyle, MapStyle),
         FIELD(Unlocked, .Access = kRead),
         VALUE(CFastStringInt, NameForUi, .Access = kRead, GET(GetNameForUi)),
         VALUE(CFastString, CopperString, .Access = kRead, GET(GetCopperString)),

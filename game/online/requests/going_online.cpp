@@ -186,6 +186,7 @@ void CGameMasterServer::ReadConnect(const CGameMasterAnswer& answer)
     CustomFiles = ReadCustomFiles(answer);
     CustomFilesNotice = answer.TextInt("cn");
     UpdaterList = answer.Request.Attachments.empty() ? CFastString() : answer.Request.Attachments[0];
+    m_TitlesWithUnknownChunks.clear(); // those of the last session stay unknown until now
 
     SetSignedInProfile(CurrentGame().Profile.Get());
     const TiXmlElement* const chat = answer.Content.FirstChildElement("ch");

@@ -54,6 +54,7 @@ public:
     }
 
     CGameUpdatePage* GetPage() const { return m_Page; }
+    bool IsCancelled = false;
     void ShowFile(const CFastStringInt& name, u32 done, u32 total)
     {
         const auto getRatio = [](u64 part, u64 whole) { return whole == 0 ? 0 : float(double(part) / double(whole)); };
@@ -143,7 +144,8 @@ CMwRoutineOf<bool> CPackage::IsAborted() const
 {
     CGameUpdatePage* const page = m_Progress.GetPage();
     if (!page || !page->TakeAbort() || !m_Dialogs) co_return false;
-    co_return co_await AskYesNo(m_Dialogs, { TranslateMessage(u"Do you want to cancel this update ?") });
+    m_Progress.IsCancelled = co_await AskYesNo(m_Dialogs, { TranslateMessage(u"Do you want to cancel this update ?") });
+    co_return m_Progress.IsCancelled;
 }
 
 CMwRoutineOf<FPackageAddresses> CPackage::FindAddresses()
@@ -210,6 +212,7 @@ CMwRoutineOf<bool> CPackage::Download()
     const FPackageAddresses addresses = co_await FindAddresses();
     while (!addresses.empty()) {
         const SGameDownloadEnd end = co_await TryAddresses(addresses);
+        m_Progress.IsCancelled |= end.IsCancelled;
         if (end.IsOk || end.IsCancelled) co_return end.IsOk;
         if (!co_await ReportNoContact(m_Downloads->Server.GetErrorText(end.Error))) break;
     }
@@ -265,7 +268,10 @@ CMwRoutineOf<SGamePackagesEnd> DownloadOrUpdateTitlePackages(CMwNodRef<CGameDown
         if (!file.Folder) file.Folder = packages.Folder;
         CPackage package(downloads, file, progress, packages.IsQuiet);
         if (!file.UpToDate) {
-            if (!co_await package.Download()) co_return end;
+            if (!co_await package.Download()) {
+                end.IsCancelled = progress.IsCancelled;
+                co_return end;
+            }
             progress.OnFileDone(file);
         }
         if (!co_await package.Install(&end.NeedsRestart)) co_return end;

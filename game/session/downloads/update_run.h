@@ -26,6 +26,7 @@ struct SGamePackages {
 };
 struct SGamePackagesEnd {
     bool IsOk = false, NeedsRestart = false;
+    bool IsCancelled = false; // by the player
 };
 CMwRoutineOf<SGamePackagesEnd> DownloadOrUpdateTitlePackages(CMwNodRef<CGameDownloads> downloads,
                                                              SGamePackages packages);

@@ -2,6 +2,7 @@
 #include "core/log.h"
 #include "core/text/xml_tree.h"
 #include "game/map/document/challenge.h"
+#include "game/map/lists/challenge_info.h"
 #include "game/profile/profile.h"
 #include "game/session/listener.h"
 #include "game/session/mode_script/playground_script.h"
@@ -144,6 +145,20 @@ TEST_F(ModeScript, PutsWhatPlayersTypeIntoPages)
         ASSERT_EQ(lines.size(), 1u);
         EXPECT_EQ(lines[0].find_first_of("\r\n"), CFastString::npos) << lines[0];
     }
+}
+
+// Whoever has made the map names them, too.
+TEST_F(ModeScript, ComparesTheNamesOfOtherScripts)
+{
+    const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;
+    map->ChallengeParameters = new CGameCtnChallengeParameters;
+    map->MapInfo = new CGameCtnChallengeInfo;
+    map->ChallengeParameters->MapType = map->MapInfo->MapType = u"Skarnvelde\\Race";
+    map->ChallengeParameters->MapStyle = u"\"a\\b\\\\";
+    Host.Game.Map = map.Get();
+    EXPECT_EQ(RunOnce(R"(declare Race = "Skarnvelde\\Race";
+                         log((Map.MapType == Race) ^ (Map.MapInfo.MapType == Race) ^ Map.MapStyle);)"),
+              "TrueTrue\u201Da\\b\uFF3C\uFF3C");
 }
 
 TEST_F(ModeScript, DeclaresVariablesForTheMap)
