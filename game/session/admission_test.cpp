@@ -177,6 +177,7 @@ TEST(GameAdmission, NobodyGoesOnAsSomebodyElse)
     sleep(10);
     EXPECT_NE(join(eve, "secret"), "in");
     sleep(10);
+    host.Machine->GetCtnServerInfo().Places.MaxPlayers = 0; // for guests alone
     EXPECT_EQ(join(eve, ""), "Could not connect: \nIncorrect password.");
     EXPECT_EQ(join(eve, "secret"), "in");
     EXPECT_EQ(host.Machine->PlayerInfos[1], known);
@@ -262,6 +263,22 @@ TEST(GameAdmission, LoginsAreProvenOnTheInternet)
         listed->UpdateServerInfo();
         client->Browser->JoinServer(*listed, EGameRole::Player, {});
     });
+    EXPECT_EQ(run(10), "in");
+
+    ofClient->IsConnected = ofClient->IsPlayingOnline = true;
+    CGameNetServerInfo* chosen = nullptr;
+    client.Do([&] { // by its address, where she has found somebody else's server before
+        LeaveServer(*client);
+        const auto choose = [&] {
+            chosen = client->OnlineServers[client->Browser->AddServerAddress(host->Server->Info->LocalTcp)].Get();
+        };
+        choose();
+        chosen->SetNames("desk", "");
+        choose();
+        client->Browser->QueryServer(*chosen);
+    });
+    run(10);
+    client.Do([&] { client->Browser->JoinServer(*chosen, EGameRole::Player, {}); });
     EXPECT_EQ(run(10), "in");
 
     SNetServerConnection& server = beginJoining();

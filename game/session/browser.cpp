@@ -53,7 +53,10 @@ u32 CGameServerBrowser::AddServerAddress(const SSockAddr& address)
     const auto known = std::ranges::find_if(servers, [&](const auto& each) {
         return each->Address.Ip == address.Ip && (address.Port == 0 || each->Address.Port == address.Port);
     });
-    if (known != servers.end()) return u32(known - servers.begin());
+    if (known != servers.end()) {
+        (*known)->SetNames({}, (*known)->TitleIdName); // whoever is there by now
+        return u32(known - servers.begin());
+    }
     const CMwNodRef<CGameNetServerInfo> server = m_Session.CreateServerInfo();
     server->SetAddress({ address.Ip, address.Port ? address.Port : m_Session.Config.TcpPort });
     server->UpdateServerInfo();

@@ -73,7 +73,7 @@ CFastString CGameCtnNetwork::CheckJoinRequest(const CNetClientInfo& client, cons
     const bool passesOn = IsServer && !IsHosting;
     if (IsServerStateIn(*this, kNetMenus) || (passesOn && !IsRelayReady(*this))) return "Server not ready.";
     if (passesOn && request.Role != EGameRole::Spectator) return "Only spectators are accepted on this server.";
-    if (!IsGuestOfServer(*this, request.Login, client.Remote)) {
+    if (!Lists->Guests.Has(request.Login)) { // who comes from another address shows the password, and has his place
         const CGameCtnNetServerInfo::SPlaces& places = GetCtnServerInfo().Places;
         const bool isPlayer = request.Role == EGameRole::Player;
         const CGameNetPlayerInfo* const former = FindFormerSelf(*this, request.Login, client.Remote);

@@ -53,14 +53,23 @@ static void RouteRemoteCalls(CGameNetwork& session, bool toServer)
     });
 }
 
+// Programs start before their computer has a line, and go with it into other networks. True: it is another one.
+static bool FindOwnAddress(CGameNetwork& session)
+{
+    CNetServerInfo& info = *session.Server->Info;
+    const SSockAddr& only = session.Config.BindAddress;
+    const u32 ip = only.Ip != 0 ? only.Ip : ChooseLocalAddress(only, ListHostAddresses()).Ip;
+    if (ip == info.LocalTcp.Ip) return false;
+    info.SetAddresses(ip, info.LocalTcp.Port, info.LocalUdp.Port);
+    return true;
+}
+
 static bool StartSides(CGameNetwork& session)
 {
     session.Server = new CGameNetServer(session);
     session.Client = new CGameNetClient(session);
     if (session.Server->Start(false, session.Config) && session.Client->Start(session.Config)) {
-        CNetServerInfo& info = *session.Server->Info;
-        const u32 onlyAddress = session.Config.BindAddress.Ip;
-        if (onlyAddress != 0) info.SetAddresses(onlyAddress, info.LocalTcp.Port, info.LocalUdp.Port);
+        FindOwnAddress(session);
         return true;
     }
     session.ServerInfo->ClearServerHostName();
@@ -83,7 +92,10 @@ static void MapPorts(CGameNetwork& session, bool on)
 
 bool EnableNetwork(CGameNetwork& session, bool on)
 {
-    if (on == bool(session.Client)) return true;
+    if (on == bool(session.Client)) {
+        if (on && FindOwnAddress(session)) MapPorts(session, true);
+        return true;
+    }
     ClearChatHistory(session);
     if (on) {
         if (!StartSides(session)) return false;

@@ -6,7 +6,7 @@ class CGameNetwork;
 class CGameNetServerInfo;
 class CMwCmdBufferCore;
 
-// Networking is enabled as long as the player is in the network menus or in a game.
+// From the program's start on, and anew before each visit to the network menus.
 bool EnableNetwork(CGameNetwork& session, bool on); // false: no port is free
 void SetIsServer(CGameNetwork& session, bool on);
 void SetHosting(CGameNetwork& session, bool on);

@@ -377,6 +377,18 @@ TEST_F(GameSession, PlayersHaveToTellOfThemselves)
     EXPECT_EQ(Host->Server->Players.size(), 2u);
 }
 
+// The program has started before its computer had a line, or in another network.
+TEST(GameSessions, ServersAreWhereTheirComputerIsByNow)
+{
+    CMachine host("ada");
+    host->Config.BindAddress = {};
+    host.Enable();
+    const SSockAddr place = host->Server->Info->LocalTcp;
+    host->Server->Info->SetAddresses(SockAddrFromOctets(198, 51, 100, 1).Ip, place.Port, place.Port);
+    host.Host();
+    EXPECT_EQ(host->ServerInfo->Address, place);
+}
+
 // All ports of a range are asked, and two servers of one computer are two.
 TEST(GameSessions, ServersAreFound)
 {

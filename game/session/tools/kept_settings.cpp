@@ -307,7 +307,7 @@ static void ProtectServer(CGameCtnNetwork& session, const char* method)
     RandomBytes(bytes);
     CFastString password = BytesToHex({ reinterpret_cast<const char*>(bytes.data()), bytes.size() });
     ApplySetting(session, method, WriteValue([&](CClassicArchive& archive) { DoFields(archive, password); }));
-    Log(CFastString("Nobody can join the server until its password is set anew: ") + method);
+    Log(CFastString("Nobody can join the server by this password until it is set anew: ") + method);
 }
 
 void LoadServerSettings(CGameCtnNetwork& session)
