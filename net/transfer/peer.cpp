@@ -141,8 +141,8 @@ bool CNetIPSource::IsSenderOf(const CNetFileTransferForm& form, const CNetConnec
     if (connection.ClientToServer) return &connection == ConnectionTo.Get();
     const SSockAddr seen = connection.GetPeerAddress();
     if (seen.Ip == Address.Ip || (GameConnection && seen.Ip == GameConnection->GetPeerAddress().Ip)) return true;
-    // Whoever is behind a router is seen by its address; but from there, too, by one of their common network.
-    return SockAddrIsPrivate(seen) ? Address.Ip == Manager.Address.Ip : SockAddrIsPrivate(Address);
+    if (!SockAddrIsPrivate(seen)) return SockAddrIsPrivate(Address); // he is behind a router, which is seen
+    return Address.Ip == Manager.Address.Ip || Manager.IsAmongNeighbours(); // who may have several addresses
 }
 
 bool CNetIPSource::SetPlayer(u8 playerId, CNetConnection* gameConnection)

@@ -437,15 +437,21 @@ TEST_F(FileTransfer, StrangersChangeNothing)
     EXPECT_TRUE(player.Files.Disk.Read("user/Cache/" + ToNarrow(desc.GetFid()->FileName)) == Content);
 }
 
-// Both give the address of their router. Where that leads back, they see each other within their network.
-TEST_F(FileTransfer, PlayersAtOneHomeShare)
+// Both give the address of their router; or, where nobody is on the Internet, one of a line to elsewhere.
+TEST_F(FileTransfer, PlayersInOneNetworkShare)
 {
     SPlayer &owner = AddPlayer(), &player = *Players.emplace_back(std::make_unique<SPlayer>(u8(1)));
-    owner.Own(Content);
-    player.Know(owner);
-    owner.Transfer.Address.Ip = player.Transfer.Address.Ip = SockAddrFromOctets(85, 1, 2, 3).Ip;
-    CSystemPackDesc& desc = player.Want(Content);
-    EXPECT_TRUE(RunUntil([&] { return desc.GetFid(); }, 2000));
+    for (const bool isLan : { false, true }) {
+        const std::string content = Content + char(isLan);
+        owner.Own(content);
+        player.Know(owner);
+        owner.Transfer.ArePrivate = isLan;
+        player.Transfer.Address.Ip = SockAddrFromOctets(85, 1, 2, 3).Ip;
+        if (!isLan) owner.Transfer.Address.Ip = player.Transfer.Address.Ip;
+        CSystemPackDesc& desc = player.Want(content);
+        EXPECT_TRUE(RunUntil([&] { return desc.GetFid(); }, 2000)) << isLan;
+        owner.Transfer.Address.Ip = SockAddrFromOctets(127, 0, 0, 2).Ip;
+    }
 }
 
 TEST_F(FileTransfer, APlayerGivesOneAddress)

@@ -5,6 +5,7 @@
 #include "core/log.h"
 #include "game/application/ctn_app.h"
 #include "game/cameras/game_camera.h"
+#include "game/map/lists/map_info_cache.h"
 #include "game/menus/dialogs.h"
 #include "game/menus/load_progress.h"
 #include "game/profile/profile.h"
@@ -269,6 +270,12 @@ TEST_F(MapStart, VariablesFollowTheMapToANewId)
     EXPECT_EQ(variables.GetContainer("new").GetCount(), 1u);
     play({});
     EXPECT_EQ(variables.GetCount(), 1u) << "only those of the new map";
+    const CMwNodRef<CGameCtnChallengeInfo> file = new CGameCtnChallengeInfo;
+    file->MapIdent.Id = CMwId::FromUniqueName("old");
+    MapInfoCache().AddToCache(*file);
+    play(CMwId::FromUniqueName("copy"));
+    EXPECT_EQ(variables.GetCount(), 3u) << "a copy was saved";
+    MapInfoCache().ClearCache();
 }
 
 TEST_F(MapStart, WithoutARendererAMapKeepsItsPictureAndItsLight)

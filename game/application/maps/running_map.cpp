@@ -11,6 +11,7 @@
 #include "game/map/catalog/collection.h"
 #include "game/map/document/challenge.h"
 #include "game/map/grid/map_grid.h"
+#include "game/map/lists/map_info_cache.h"
 #include "game/profile/chunks/held_objects.h"
 #include "game/profile/profile.h"
 #include "game/scene/game_scene.h"
@@ -128,7 +129,8 @@ void CRunningMap::TieVariables()
     if (m_PlayerVariables) Map->GetScriptTraits()->Persistent = &m_PlayerVariables->GetContainer(m_Id);
 }
 
-// They follow the map when it was saved as another one, and are gone with one that has no id.
+// They follow the map when it was saved as another one, and are gone with one that has no id. A file that has the former
+// id is a map of its own.
 void CRunningMap::ReleaseVariables()
 {
     CScriptTraitStorage* const variables = std::exchange(Map->GetScriptTraits()->Persistent, nullptr);
@@ -136,5 +138,5 @@ void CRunningMap::ReleaseVariables()
     const CFastString id = Map->Identifier.Id.GetText();
     if (Map->Identifier.Id.IsAssigned() && id == m_Id) return;
     if (Map->Identifier.Id.IsAssigned()) m_PlayerVariables->GetContainer(id).CopyFrom(*variables);
-    variables->Clear();
+    if (!MapInfoCache().FindByUidText(m_Id)) variables->Clear();
 }

@@ -168,14 +168,20 @@ void CMapEditorPlugins::StoreSettings(const CGameCtnEditorPluginScriptHandler& p
         settings->SetPlugin({ GetName(*plugin.GetScript()), isOpen, plugin.GetPages()->GetWindowPosition() });
 }
 
+// What its script has marked goes with it. A broken one has no lists.
+static void StopScript(CGameCtnEditorPluginScriptHandler& handler)
+{
+    if (handler.GetLists()) handler.GetLists()->ClearSelection();
+    handler.Stop();
+}
+
 void CMapEditorPlugins::Unload(CGameCtnEditorPluginScriptHandler& plugin, bool isOpenNextTime)
 {
     const CMwNodRef<CGameCtnEditorPluginScriptHandler> held = &plugin;
     const CFastStringInt name = GetName(*plugin.GetScript());
     StoreSettings(plugin, isOpenNextTime);
     std::erase(m_Editor.EditorPlugins, held);
-    plugin.GetLists()->ClearSelection();
-    plugin.Stop();
+    StopScript(plugin);
     if (m_Editor.EditorInterface) m_Editor.GetScreen()->MarkPlugin(name, false);
 }
 
@@ -266,7 +272,7 @@ void CMapEditorPlugins::EndEdit()
 
 void CMapEditorPlugins::StartMapType()
 {
-    if (const auto former = std::exchange(m_Editor.EditorMapType, {})) former->Stop();
+    if (const auto former = std::exchange(m_Editor.EditorMapType, {})) StopScript(*former);
     const CGameCtnChallenge* const map = m_Editor.Challenge.Get();
     m_MapType = map ? map->GetMapType() : CFastStringInt();
     if (!map || map->IsRaceMapType() || m_MapType.empty() || !m_Editor.App) return;

@@ -700,6 +700,15 @@ TEST_F(EditorPlugins, TakeTheirMarksAlong)
     EXPECT_EQ(Edit->CustomSelectionCoords.size(), 1u);
     Toggle(u"Marks");
     EXPECT_TRUE(Edit->CustomSelectionCoords.empty());
+
+    Environment.Files.Disk.Write("user/Scripts/MapTypes/Hunt.Script.txt",
+                                 "#RequireContext CGameCtnEditorMapTypeScriptHandler\n"
+                                 "main() { CustomSelectionCoords.add(<1, 2, 3>); while(True) yield; }");
+    for (const char16_t* const type : { u"Hunt", u"Race" }) {
+        Map->ChallengeParameters->MapType = type;
+        Frames(2);
+        EXPECT_EQ(Edit->CustomSelectionCoords.empty(), Map->IsRaceMapType());
+    }
 }
 
 TEST_F(EditorPlugins, TheGoalsOfTheMapsTypeAreNotLostUnasked)
