@@ -203,7 +203,7 @@ bool CPlaygroundChat::Rename(const CFastStringInt& text) const
     CGamePlayerInfo* const local = m_Playground.GetLocalPlayerInfo();
     if (!local || !TakePrefix(&name, u"/nick ")) return false;
     NormalizePlayerName(name);
-    if (name.size() <= 2) return true;
+    if (std::max(name.size(), MakeLoginFromName(name).size()) <= 2) return true; // two letters of Asia are a name
     local->Name = name;
     local->NetLevel = kPlayerScores;
     local->MarkChanged();

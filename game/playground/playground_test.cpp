@@ -578,6 +578,8 @@ TEST_F(Playground, PlayersChat)
     EXPECT_EQ(session.Chat.Keys[0] >> 16 & 0xFF, u32(SGameChatLine::Team));
     enter(u"/nick ab");
     EXPECT_EQ(Player->Name, u"Ann");
+    enter(u"/nick 李雷");
+    EXPECT_EQ(Player->Name, u"李雷");
     enter(u"/nick Anna");
     EXPECT_EQ(Player->Name, u"Anna");
     enter(u"/Param InDialogs");

@@ -179,7 +179,7 @@ static CMwId ChooseTitleId(const CGameCtnApp& app, const CFastString& name)
 
 void CGameEditorPacks::PackInfo_EditTitle_OnOk()
 {
-    if (m_Dialogs->String.size() < 2) return;
+    if (ToUtf8(m_Dialogs->String).size() < 2) return; // one letter of Asia is a word
     SetTitleById(ChooseTitleId(*m_App, MakeTitleName(m_Dialogs->String)));
     PackInfo_EditTitle();
 }

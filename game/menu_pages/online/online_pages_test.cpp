@@ -450,6 +450,12 @@ TEST_F(OnlinePages, PlayersMakeServers)
     ASSERT_EQ(GetShown(Menus->Menus), "FramePlayChallenge2");
     EXPECT_EQ(settings.ServerName, u"A");
     EXPECT_EQ(settings.MaxPlayerCount, 1u);
+    Menus->RunAction("MenuChooseChallenge_OnBack");
+    ASSERT_TRUE(goOn());
+    Press(Menus->Menus, "CardCreate");
+    EXPECT_EQ(Menus->PasswordString2, u"\u0433\u043E\u043D\u043A\u0430") << "it would be open to all";
+    EXPECT_EQ(Menus->PasswordString3, u"judge");
+    Press(Menus->Menus, "CardOk");
     ChooseMaps();
     ASSERT_TRUE(goOn());
     Press(Menus->Menus, "ButtonOk");

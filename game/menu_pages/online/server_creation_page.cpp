@@ -72,15 +72,20 @@ void CServerCreationPage::MenuMultiPlayerNetworkCreate()
     Menus.ShowPageFrame(frame);
 }
 
-// They begin empty, unless a tool has set them.
+// They begin empty, unless a tool has set them, or he comes back from the maps to the server that he has begun.
 void CServerCreationPage::MenuMultiPlayerNetworkCreate_ShowPasswords()
 {
     const CGameCtnNetServerInfo* const server = GetServerInfo();
     if (!server) return;
-    Menus.PasswordString = FromUtf8(server->GetPlayerPassword());
-    Menus.PasswordString2 = FromUtf8(server->GetSpectatorPassword());
-    Menus.PasswordString3 = FromUtf8(server->GetRefereePassword());
-    m_ShownPasswords = { Menus.PasswordString, Menus.PasswordString2, Menus.PasswordString3 };
+    const bool goesOn = std::exchange(m_IsBegun, false);
+    const auto show = [&](CFastStringInt& typed, CFastStringInt& shown, const CFastString& password) {
+        const bool isTyped = goesOn && typed != shown;
+        shown = FromUtf8(password);
+        if (!isTyped) typed = shown;
+    };
+    show(Menus.PasswordString, m_ShownPasswords[0], server->GetPlayerPassword());
+    show(Menus.PasswordString2, m_ShownPasswords[1], server->GetSpectatorPassword());
+    show(Menus.PasswordString3, m_ShownPasswords[2], server->GetRefereePassword());
 }
 
 void CServerCreationPage::MenuMultiPlayerNetworkCreate_UpdateFrame()
@@ -184,6 +189,7 @@ void CServerCreationPage::MenuMultiPlayerNetworkCreate_OnAdvanced()
 void CServerCreationPage::MenuMultiPlayerNetworkCreate_OnStart()
 {
     if (!MenuMultiPlayerNetworkCreate_SaveToProfile()) return;
+    m_IsBegun = true;
     SMenuChooseChallengeParams choice;
     if (Menus.App && Menus.App->Flow)
         choice.MapTypeNames = LoadModeScriptInfo(*Menus.App, Menus.App->Flow->NetworkModeScriptName).Info.MapTypes;

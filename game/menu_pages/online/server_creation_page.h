@@ -11,6 +11,7 @@ class CServerCreationPage : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     void CreateServer(); // at once when its maps are chosen already
+    void Forget() { m_IsBegun = false; } // the next server is another one
 
 private:
     void MenuMultiPlayerNetworkCreate();
@@ -26,4 +27,5 @@ private:
     CGameCtnNetServerInfo* GetServerInfo() const;
 
     std::array<CFastStringInt, 3> m_ShownPasswords; // as the page began
+    bool m_IsBegun = false;                         // its maps are still to be chosen
 };

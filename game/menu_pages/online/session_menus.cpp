@@ -4,6 +4,7 @@
 #include "game/dialogs/editing/map_browser.h"
 #include "game/menu_pages/online/internet_page.h"
 #include "game/menu_pages/online/lan_page.h"
+#include "game/menu_pages/online/server_creation_page.h"
 #include "game/menu_pages/platform/server_info_card.h"
 #include "game/menus/menu_answers.h"
 #include "game/menus/menu_controls.h"
@@ -19,7 +20,7 @@ MW_PART_TABLE(CSessionMenus, MenusPart<CSessionMenus>) = { 0x480, {
 
 CSessionMenus::CUse::CUse(CGameCtnMenus& menus, CGameNetwork& network) : m_Menus(&menus)
 {
-    menus.Part<CMapBrowser>().ClearSelection(); // which was for another game
+    menus.Part<CSessionMenus>().ForgetServer(); // which was for another game
     if (!network.IsKindOf(ClassIdOf<CGameCtnNetwork>)) return;
     m_Session = static_cast<CGameCtnNetwork*>(&network);
     m_Session->NetMenus = &menus.Part<CSessionMenus>();
@@ -69,9 +70,14 @@ void CSessionMenus::OnServersChanged() { Menus.Part<CLanPage>().MenuMultiPlayerN
 EMenuResult CSessionMenus::TakeResult()
 {
     const EMenuResult result = std::exchange(Menus.MenuResult, EMenuResult::None);
-    if (result == EMenuResult::CreateServer)
-        Menus.Part<CMapBrowser>().ClearSelection(); // the maps are the server's from now on
+    if (result == EMenuResult::CreateServer) ForgetServer(); // which has its maps from now on
     return result;
+}
+
+void CSessionMenus::ForgetServer()
+{
+    Menus.Part<CMapBrowser>().ClearSelection();
+    Menus.Part<CServerCreationPage>().Forget();
 }
 
 CMwRoutineOf<EMenuResult> CSessionMenus::ShowServerInfoCard()

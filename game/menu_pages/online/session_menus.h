@@ -44,6 +44,7 @@ class CSessionMenus : public CGameMenusPart, public SGameNetMenus {
 
 private:
     static constexpr u32 kAsSpectator = 3;
+    void ForgetServer(); // that the player has begun to make
 
     CMwNodRef<CGameNetServerInfo> MenuResultServer;
 };
