@@ -102,13 +102,16 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
         CMwNodRef<CSystemFid> file = source.GetFidByPath(listed.Name);
         if (!file) continue;
         const CFastStringInt fullName = FromUtf8(HostPath(file->GetFullFileName()));
-        if (!IsInFolder(file->GetFullFileName(), source.GetFullDirName()) || GetSharing(*file) == ESharing::Never) {
+        const bool isMesh =
+            StringIntEndsWithNoCase(file->FileName, ".3ds") || StringIntEndsWithNoCase(file->FileName, ".DAE");
+        const bool isElsewhere = !IsInFolder(file->GetFullFileName(), source.GetFullDirName());
+        if (!isMesh && (isElsewhere || GetSharing(*file) == ESharing::Never)) { // a mesh is packed as what it shows
             Note(ToUtf8(fullName) + " is left out: it leads out of the folder, or is for you alone.");
             continue;
         }
         CClassicBufferMemory content;
         CMwNodRef<CPlugSolid> solid;
-        if (StringIntEndsWithNoCase(file->FileName, ".3ds") || StringIntEndsWithNoCase(file->FileName, ".DAE")) {
+        if (isMesh) {
             CFastStringInt error;
             file = ImportSolid(*file, temp, false, run, &error, &solid);
             if (!file) throw SCarSkinError{ error };

@@ -74,7 +74,7 @@ TEST(CarSkinCommand, PacksItsOwnBodyWhateverOthersLeaveInTemp)
     EXPECT_TRUE(ReadZip(program.Zip).at(0).second.starts_with("KVZ"));
 }
 
-// Archives from the web restore links.
+// Archives from the web restore links. An artist's own may lead to what his modeller exports.
 TEST(CarSkinCommand, LeavesOutWhatLiesElsewhere)
 {
     SSkinFolders program;
@@ -82,6 +82,8 @@ TEST(CarSkinCommand, LeavesOutWhatLiesElsewhere)
     create_symlink("../Config/StoredTexts.key", program.User / "Src/Notes.txt");
     create_symlink("/etc/hostname", program.User / "Src/Licence.txt");
     create_symlink("icon.tga", program.User / "Src/small.tga");
+    rename(program.User / "Src/body.3ds", program.Folder.Host / "Exported.3ds");
+    create_symlink(program.Folder.Host / "Exported.3ds", program.User / "Src/body.3ds");
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
     std::string names;
     for (const auto& [name, content] : ReadZip(program.Zip)) names += name + ' ';

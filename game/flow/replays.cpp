@@ -144,10 +144,6 @@ static CMwRoutine Shoot(CGameCtnApp& app, FReplay replay)
 // The player cuts the clip of the replay, which then holds the ghosts as well. Saved, it is shown to others.
 static CMwRoutine Edit(CGameCtnApp& app, FReplay replay, bool isSimple)
 {
-    if (isSimple && replay->Clip && !CanCutToCamera(*replay->Clip)) {
-        co_await ShowMessage(app.BasicDialogs, Translated(u"This film can only be edited in the full editor."));
-        co_return;
-    }
     DeleteInternalDefaultGhosts();
     app.Flow->SetGameState(isSimple ? kStateReplayClipEditor : kStateReplayEditor);
     const bool asksForMood = !isSimple && app.InputPort && app.InputPort->IsKeyDown(SInputKey("RCONTROL"));
@@ -198,6 +194,10 @@ FNext ShowReplays(CGameCtnApp& app)
         const u32 action = co_await app.Flow->DialogViewReplay();
         if (action == kExport) {
             co_await Export(app, replay);
+            continue;
+        }
+        if (action == kSimpleEdit && replay->Clip && !CanCutToCamera(*replay->Clip)) {
+            co_await ShowMessage(app.BasicDialogs, Translated(u"This film can only be edited in the full editor."));
             continue;
         }
         if (action == kRace) co_return RaceAgainst(app, replay);

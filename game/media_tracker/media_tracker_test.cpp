@@ -314,6 +314,10 @@ TEST_F(MediaTracker, ACameraMapTakesWhatIsSeenNow)
     EXPECT_EQ(again->FileName, other.FileName);
     shoot(display);
     EXPECT_EQ(other.ImageFile, former) << "its new picture replaces its own";
+    CPlugFileImg picture;
+    picture.SetPixels({ EPlugImgFormat::Bgra, 4, 8, 8 }, {});
+    ASSERT_TRUE(again->StorePicture(picture, {}));
+    EXPECT_NE(again->ImageFile, former) << "another film shows that one";
 }
 
 TEST_F(MediaTracker, NamesOfPlayersAreShownOnDemand)

@@ -10,6 +10,7 @@
 #include "game/online/master_server_session.h"
 #include "game/online/online_message.h"
 #include "game/online/remote_buffer_pool.h"
+#include "game/online/server_info.h"
 #include "game/players/player_services.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/identity.h"
@@ -210,12 +211,12 @@ void CGameMasterServer::OnRequestFinished(CNetMasterServerRequest& finished)
     const std::weak_ptr<const void> life = GetLife();
     request.TellEnd();
     if (life.expired() || !IsConnected || IsClosing || !IsSessionRefused(request)) return;
-    // Without a session a host would let in whoever says a login, and be listed no more: so a game on the Internet goes
-    // on by the one that it has. Before a server nobody sits who could sign in again: it does so with its next keys.
+    // Without a session a host would let in whoever says a login, and be listed no more: so he goes on by the one that
+    // he has. Before a server nobody sits who could sign in again: it does so with its next keys.
     const CFastStringInt reason = request.ErrorMessage.empty() ? GetErrorText(kNetNotConnected) : request.ErrorMessage;
     if (CurrentGame().IsServer)
         Log("The master server refuses the session: " + ToUtf8(reason));
-    else if (!IsPlayingOnline)
+    else if (!ServerInfo || !ServerInfo->IsServer())
         EndSession(reason);
 }
 

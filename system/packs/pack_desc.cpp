@@ -140,6 +140,16 @@ CSystemFidContainer* CSystemPackDesc::GetContainer() const
     return dynamic_cast<CSystemFidContainer*>(m_Container.Get());
 }
 
+// What was made of a former content still holds its files. Found here again, they would pass for those of the new one,
+// and so would all that was made of them.
+static void SetFormerContentAside(CSystemFids& place, std::u16string_view name)
+{
+    CSystemFids* const former = place.GetFolderByPath(CFastStringInt(name) + u'\\', false);
+    if (!former) return;
+    former->DirName += u'?'; // no file has such a name
+    place.Sort();
+}
+
 CSystemPackDesc::SContent CSystemPackDesc::GetContainerFolder()
 {
     if (!m_Fid) return {};
@@ -155,8 +165,10 @@ CSystemPackDesc::SContent CSystemPackDesc::GetContainerFolder()
         return {};
     }
     if (!container->GetRootFolder()) {
-        const CFastStringInt place = u"PackDescContents\\" + PathGetFolder(m_Fid->GetFullFileName());
-        container->Install(&CSystemEngine::s_Instance->GetSharedFolder()->GetOrCreateFolderByPath(place), true);
+        const CFastStringInt path = u"PackDescContents\\" + PathGetFolder(m_Fid->GetFullFileName());
+        CSystemFids& place = CSystemEngine::s_Instance->GetSharedFolder()->GetOrCreateFolderByPath(path);
+        SetFormerContentAside(place, m_Fid->FileName);
+        container->Install(&place, true);
     }
     return { .Folder = container->GetRootFolder() };
 }

@@ -97,16 +97,17 @@ TEST_F(PaintedCharacter, TellsWhyItWearsItsOwnSkin)
 TEST_F(PaintedCharacter, IsSeenAsItWasPaintedLast)
 {
     CSystemFid& painted = *GetSkinFile(u"Green.zip");
-    std::optional<SSkinContent> former = ReadSkin(*Info->GetDefaultSkinPackDesc(), "Diffuse");
-    for (const u32 color : { kGreen, kBlue, kRed, kGreen }) {
-        ASSERT_TRUE(former);
-        ASSERT_TRUE(
-            WriteSkin(*former, painted,
-                      std::vector<SSkinPicture>{ { former->Texture, Paint(color) }, { former->Icon, Paint(color) } }));
-        OnSkinReplaced(painted);
-        EXPECT_EQ(Wear(painted, false), color);
-        Looks.RemoveUnused();
-        former = ReadSkin(CSystemPackManager::s_Instance->GetPackDescForFid(painted), "Diffuse");
+    for (const bool isWornOn : { false, true }) { // by somebody who has not changed yet
+        std::optional<SSkinContent> former = ReadSkin(*Info->GetDefaultSkinPackDesc(), "Diffuse");
+        for (const u32 color : { kGreen, kBlue, kRed, kGreen }) {
+            ASSERT_TRUE(former);
+            const SSkinPicture pictures[] = { { former->Texture, Paint(color) }, { former->Icon, Paint(color) } };
+            ASSERT_TRUE(WriteSkin(*former, painted, pictures));
+            OnSkinReplaced(painted);
+            EXPECT_EQ(Wear(painted, isWornOn), color) << isWornOn;
+            Looks.RemoveUnused();
+            former = ReadSkin(CSystemPackManager::s_Instance->GetPackDescForFid(painted), "Diffuse");
+        }
     }
 }
 

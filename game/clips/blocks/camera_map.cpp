@@ -38,7 +38,7 @@ CSystemFid* CGameCtnMediaBlockFxCameraMap::FindFile() const
 
 CSystemFid* CGameCtnMediaBlockFxCameraMap::FindOwnFile()
 {
-    const CSystemFid* const former = ImageFile ? ImageFile->GetFid() : nullptr;
+    const CSystemFid* const former = m_Taken && m_Taken == ImageFile ? m_Taken->GetFid() : nullptr;
     CSystemFid* file = FindFile();
     CFastStringInt name = PathStripExtensions(FileName, ".png");
     name.erase(name.find_last_not_of(u"0123456789") + 1);
@@ -79,7 +79,7 @@ bool CGameCtnMediaBlockFxCameraMap::StorePicture(const CPlugFileImg& picture, co
     if (!fid || !fid->WriteContent(bytes)) return false;
     Camera = camera;
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    ImageFile = packs ? &GetPackDescForSavedFid(*packs, *fid) : nullptr;
+    ImageFile = m_Taken = packs ? &GetPackDescForSavedFid(*packs, *fid) : nullptr;
     return true;
 }
 

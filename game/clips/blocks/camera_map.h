@@ -10,7 +10,8 @@ class CGameCtnMediaBlockFxCameraMap : public CGameCtnMediaBlockRange<> {
 
     void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const override;
     void ReloadFile(); // that of the name, among the user's pictures
-    // Into the file of its former one, or into a new one; seen once it is installed.
+    // Over a picture that this block has taken before, else into a new file: other films may show what it was loaded
+    // with. Seen once it is installed.
     bool StorePicture(const CPlugFileImg& picture, const SCameraDesc& camera);
 
     CFastStringInt FileName = u"CameraMap0"; // with or without its ending
@@ -27,5 +28,6 @@ private:
     CSystemFid* FindOwnFile(); // of no other block; it may need another name
     void ReadName();
 
-    CMwNodRef<CPlugBitmap> m_Bitmap; // null without an image
+    CMwNodRef<CPlugBitmap> m_Bitmap;    // null without an image
+    CMwNodRef<CSystemPackDesc> m_Taken; // the latest picture of its own
 };

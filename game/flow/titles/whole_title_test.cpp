@@ -1,6 +1,7 @@
 // A title as its player has it, from the first start of the program to the second.
 #include "control/style/style.h"
 #include "control/style/style_sheet.h"
+#include "core/commands/cmd_buffer_core.h"
 #include "core/commands/frame_moments.h"
 #include "game/application/drova_sphere.h"
 #include "game/application/maps/load.h"
@@ -11,6 +12,8 @@
 #include "game/clips/blocks/depth_of_field.h"
 #include "game/clips/blocks/music_effect.h"
 #include "game/clips/blocks/sound.h"
+#include "game/clips/blocks/stereo.h"
+#include "game/clips/blocks/time.h"
 #include "game/clips/blocks/tone_mapping.h"
 #include "game/clips/clip_group.h"
 #include "game/clips/tracker_context.h"
@@ -237,6 +240,21 @@ TEST_F(WholeTitle, SimpleCutsGoOn)
     }
 }
 
+TEST_F(WholeTitle, AFilmForTheFullEditorIsOpenedThereAtOnce)
+{
+    Dialogs += "\nFrameDialogViewReplay2: Button ButtonEdit, Button ButtonSimpleEdit";
+    DriveOnOasis();
+    ChooseReplay(u"Autosaves\\ann_Oasis.Replay.kvz", "ButtonEdit");
+    GetTracker().RemoveTrack(0); // of the game's cameras
+    SaveFilm(u"One");
+    ChooseReplay(u"Autosaves\\One.Replay.Kvz", "ButtonSimpleEdit");
+    ASSERT_TRUE(RunUntil([&] { return GetMessage() == "This film can only be edited in the full editor."; }));
+    Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
+    ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
+    Answer(Game->Menus->Dialogs, "ButtonEdit");
+    EXPECT_FALSE(GetTracker().IsSimpleMode);
+}
+
 // With the title of its map, which is not that of the menus then.
 TEST_F(WholeTitle, AReplayIsAnIntro)
 {
@@ -292,7 +310,7 @@ namespace {
 struct FilmOfTitle : WholeTitle {
     FilmOfTitle()
     {
-        Dialogs += "\nFrameDialogViewReplay2: Button ButtonEdit, Button ButtonSimpleEdit"
+        Dialogs += "\nFrameDialogViewReplay2: Button ButtonEdit, Button ButtonSimpleEdit, Button ButtonView"
                    "\nFrameDialogShootVideo: Button ButtonOk, Button ButtonSharpen, Button ButtonVideoHqMB, "
                    "Button ButtonVideoHqDOF, Button ButtonVideoHqCarReflects, Button ButtonVideoReflectSubSample, "
                    "Button ButtonVideoReflectRayCast, Button ButtonShootAudio, Button ButtonTileSplit";
@@ -451,6 +469,76 @@ TEST_F(FilmOfTitle, IsShotAsItsMakerHasSetIt)
         EXPECT_EQ(Seen, "i");
         GetTracker().ZizuzUzevedaContext->PictureParams->Duration = 0.1f; // of all that time, once motion blurs
     }
+}
+
+// He has made a dark and silent film, in which time stands nearly still, and breaks off whatever takes long.
+TEST_F(FilmOfTitle, LeavesTheRacesOfTheEveningAsTheyWere)
+{
+    DriveOnOasis();
+    const auto race = [&] {
+        PlayMap(MapInfoCache().FindByStrippedName(u"Oasis"));
+        EXPECT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Playground); })) << GetState();
+        Frames(30);
+        const CHmsCamera& camera = Game->GameCamera->SceneCamera->GetHmsCamera();
+        const CAudioPort& port = *Game->AudioPort;
+        const CPlugAudioBalance usual, &mix = port.CurBalance ? *port.CurBalance : usual;
+        std::string state =
+            Format("%g %g %g %g, fov %g, lens %g %g, %g %g %g, ", camera.DrawRect.XMin, camera.DrawRect.YMin,
+                   camera.DrawRect.XMax, camera.DrawRect.YMax, camera.GetFov(), camera.DofFocusZ, camera.DofLensSize,
+                   camera.StereoScreenDist, camera.Desaturate01, camera.Exposure.GetStops());
+        state +=
+            Format("screen %d %u %u, %g %g %g, overlays %zu, ", Display.ScreenShotForceRes, Display.ScreenShotWidth,
+                   Display.ScreenShotTileX, Display.Stereo.GetStereoSeparation(), CHmsViewport::s_DepthScale,
+                   CHmsCamera::s_AsyncPrevDeltaTimeMax, Display.GetLayerSet().Overlays.size());
+        state += Format("heard %g %g %g %g %g, ears %zu, ", port.SoundVolume, port.MusicVolume, port.PageMusicVolume,
+                        mix.SceneVolume, mix.Others[CPlugAudioBalance::IndexOf(EAudioBalanceGroup::Music)].Volume,
+                        port.HmsListeners.size());
+        state += Format("speed %g, ", CMwCmdBufferCore::s_Instance->GetSimulationRelativeSpeed());
+        for (const auto& mobil : Game->GameScene->GetGameMobils())
+            state += mobil->SceneMobil->Item->Groups.IsVisible ? "seen " : "hidden ";
+        Press(SDL_SCANCODE_ESCAPE);
+        EXPECT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
+        return state;
+    };
+    const std::string before = race();
+
+    const auto tones = NewBlock<CGameCtnMediaBlockToneMapping>();
+    for (SMediaToneKey& key : tones->Keys.Keys) key.Exposure = -3;
+    const auto volumes = NewBlock<CGameCtnMediaBlockMusicEffect>();
+    for (SMediaVolumesKey& key : volumes->Keys.Keys) key.MusicVolume = key.GlobalSoundVolume = 0;
+    const auto slow = NewBlock<CGameCtnMediaBlockTimeSpeed>();
+    for (SMediaTimeSpeedKey& key : slow->Keys.Keys) key.Speed = 0.01f;
+    ChooseReplay(u"Autosaves\\ann_Oasis.Replay.kvz", "ButtonEdit");
+    Add(*tones), Add(*volumes), Add(*slow), Add(*NewBlock<CGameCtnMediaBlock3dStereo>()),
+        Add(*NewBlock<CGameCtnMediaBlockDOF>());
+    GetTracker().Select(0, 0);
+    WriteMember(GetTracker(), "CamGameCur", kCameraFirstPerson);
+    WriteMember(GetTracker(), "RenderHq", true);
+    WriteMember(GetTracker(), "But3dPreview", static_cast<CMwNod*>(nullptr));
+    Frames(10);
+    for (const char* const command : { "ButShootVideo", "ButShootScreen" }) {
+        WriteMember(GetTracker(), command, static_cast<CMwNod*>(nullptr));
+        const CMwNodRef<CGameMenu>& menu = Game->Menus->Dialogs;
+        ASSERT_TRUE(RunUntil([&] { return menu->IsDisplayed && menu->GetCurrentFrame(); })) << GetState();
+        Answer(menu, "ButtonOk");
+        Frames(5);
+        if (Display.ScreenShotForceRes) Press(SDL_SCANCODE_ESCAPE);
+        Frames(50);
+        if (GetDialog() == "FrameMessage") Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
+        Frames(50);
+    }
+    SaveFilm(u"One");
+    ChooseReplay(u"Autosaves\\One.Replay.Kvz", "ButtonView");
+    ASSERT_TRUE(RunUntil([&] { return bool(Game->ClipViewer); })) << GetState();
+    Frames(20);
+    Press(SDL_SCANCODE_ESCAPE);
+    ChooseReplay(u"Autosaves\\One.Replay.Kvz", "ButtonSimpleEdit");
+    GetTracker();
+    Press(SDL_SCANCODE_ESCAPE);
+    ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameAskYesNo"; })) << GetState();
+    Answer(Game->BasicDialogs->Dialogs, "ButtonYes");
+    ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
+    EXPECT_EQ(race(), before);
 }
 
 TEST_F(WholeTitle, SeveralMapsArePlayedInTurn)

@@ -343,10 +343,10 @@ TEST_F(StartPage, EscapeEndsATextOfTheHomePageFirst)
     Menus->Menus->GetCurrentFrame()->CollectDescendantsOfClass(ClassIdOf<CControlEntry>, entries);
     ASSERT_EQ(entries.size(), 1u);
     ASSERT_TRUE(FocusControl(*entries[0]));
-    Press(::Input("_Escape"));
-    EXPECT_EQ(Menus->CurrentPage, EMenuPage::WebHome);
-    Press(::Input("_Escape"));
-    EXPECT_NE(Menus->CurrentPage, EMenuPage::WebHome);
+    for (const EMenuResult result : { EMenuResult::None, EMenuResult::LeaveTitle }) {
+        Press(::Input("_Escape"));
+        EXPECT_EQ(Result, result);
+    }
     Game->Game.Title = nullptr;
 }
 
