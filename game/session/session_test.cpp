@@ -381,6 +381,7 @@ TEST_F(GameSession, PlayersHaveToTellOfThemselves)
 TEST_F(GameSession, NobodyTellsOfHimselfWithoutEnd)
 {
     CMachine& ada = Join("ada");
+    for (int i = 0; i < 500 && Host->PlayerInfos.size() != 2; ++i) Run(1);
     const auto tell = [&](int times) {
         ada.Do([&] {
             while (times--) SendLocalPlayerInfo(*ada, kPlayerAll);
