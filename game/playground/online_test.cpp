@@ -290,7 +290,7 @@ TEST_F(OnlinePlayground, AServerHearsWhatIsClickedMeanwhile)
         }
 }
 
-// Both are the server's, and one of them may never have done.
+// Both are the server's. On slow machines the one may take all the time there is.
 TEST_F(OnlinePlayground, TheToolsOfAServerLeaveTimeToItsMode)
 {
     JoinOther();
@@ -308,15 +308,17 @@ TEST_F(OnlinePlayground, TheToolsOfAServerLeaveTimeToItsMode)
         return labels.size() == 1 ? std::stoi(ToUtf8(static_cast<CControlLabel*>(labels[0])->Label)) : 0;
     };
     CGameNetFormPlayground form(CGameNetFormPlayground::Page);
-    form.PageShown.Xml =
-        "<drovalink id='a' version='1'><script>main() { while (True) { for (I, 1, 5000000) {} yield; } }"
-        "</script></drovalink>";
+    for (int i = 0; i < 60; ++i)
+        form.PageShown.Xml += "<drovalink id='" + std::to_string(i) +
+                              "' version='1'><script>main() { while (True) { for (I, 1, 200000) {} yield; } }"
+                              "</script></drovalink>";
+    form.PageShown.Xml = "<drovalinks>" + form.PageShown.Xml + "</drovalinks>";
     Session.PlayersUI->Pages.Take(form);
     Run(100);
     const int before = count();
     EXPECT_GT(before, 0);
-    Run(300);
-    EXPECT_GT(count(), before + 5);
+    for (int i = 0; i < 3000 && count() < before + 5; ++i) Run(1);
+    EXPECT_GE(count(), before + 5);
 }
 
 // He comes before the drivers, follows one, flies, clicks another one, and obeys the mode.

@@ -17,8 +17,14 @@ static bool IsShown(const CGamePlaygroundUILayer& layer, const CPlayerPages::SSh
 // However long the ones take, the others have their turn.
 void CPlayerPages::Show(const CGameShownPages* sent, FLayers layers, const SShown& shown)
 {
-    if (sent) Show(*sent);
-    Show(layers, shown);
+    m_Turns.ForEach(2, [&](size_t i) {
+        const bool hasTime = m_Params.Share->HasTime();
+        if (i == 1)
+            Show(layers, shown);
+        else if (sent)
+            Show(*sent);
+        return hasTime;
+    });
 }
 
 void CPlayerPages::Show(FLayers layers, const SShown& shown)
