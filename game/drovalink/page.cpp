@@ -93,6 +93,7 @@ bool CGameDrovalinkPage::LoadFromXml(const TiXmlElement* root, std::shared_ptr<c
     Clear();
     m_Former = std::move(former);
     if (m_Former) m_Former->ReturnShare();
+    m_IsNew = true;
     m_Root = root;
     m_Document = std::move(document);
     m_AskTime = MwGetTime(EMwClock::Computer);
@@ -264,6 +265,7 @@ void CGameDrovalinkPage::Update(bool isVisible)
     const auto held = Hold(this);
     if (!m_Unread.empty()) ReadElements();
     if (!m_Unread.empty()) return;
+    m_IsNew = false;
     if (m_Params.ScriptHandler) {
         FollowPointer();
         ScriptStep(isVisible);
@@ -298,7 +300,7 @@ void CGameDrovalinkPage::OnInputEvent(const SInputValue& event)
 // As a click on the first button with it.
 bool CGameDrovalinkPage::PressActionKey(s32 key)
 {
-    if (m_IsReadLater) return false;
+    if (m_IsReadLater) return m_Former && m_Former->PressActionKey(key);
     const auto found = std::ranges::find_if(Elements, [key](const CGameDrovalinkControl* element) {
         return element && element->GetActionKey() == key && !element->Control->IsHidden();
     });

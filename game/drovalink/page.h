@@ -27,14 +27,17 @@ class CGameDrovalinkPage : public CMwNod {
     ~CGameDrovalinkPage() override;
 
     // False when there is nothing to see. With its document, a page may be read on in later frames. It is on the screen
-    // when all is there: until then the former one stays, which does nothing any more.
+    // when all is there: until then the former one stays, whose script has ended, while its buttons still answer.
     bool LoadFromXml(const TiXmlElement* root, std::shared_ptr<const CXmlTree> document = nullptr,
                      CMwNodRef<CGameDrovalinkPage> former = {});
     void Clear();
     void AttachToFrame(CControlFrame& frame, float scale = 1);
     void DetachFromFrame();
     void SetVisible(bool isVisible);
+    bool IsSeenAs(const CGameDrovalinkPage& page) const { return this == &page || m_Former.Get() == &page; }
     void Update(bool isVisible); // each frame
+    // It is on the screen, and nothing has filled in what its script and its lists show.
+    bool MustBegin() const { return m_IsNew && m_Unread.empty(); }
     void OnInputEvent(const SInputValue& event);
     bool PressActionKey(s32 key); // false: nothing that is seen has it
 
@@ -136,7 +139,7 @@ private:
     const TiXmlElement* m_Root = nullptr;
     std::shared_ptr<const CXmlTree> m_Document;
     CMwNodRef<CGameDrovalinkPage> m_Former;
-    bool m_IsReadLater = false;
+    bool m_IsReadLater = false, m_IsNew = true;
 
     CFastBuffer<CGameDrovalinkControl*> Elements; // in the order of the document; null for those that left
     std::unordered_map<CFastString, std::set<u32>> m_ElementsById; // their places there

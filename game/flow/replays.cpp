@@ -178,7 +178,7 @@ static CMwRoutine Edit(CGameCtnApp& app, FReplay replay, bool isSimple)
         if (status == EEditorStatus::SaveSimple) co_await SaveReplay(app, replay, u"Save replay");
         if (status == EEditorStatus::Quit) break;
         if (status == EEditorStatus::LeaveCutScene &&
-            co_await AskYesNo(app.BasicDialogs, { Translated(u"Return to menu?\n") }))
+            co_await AskConsent(app.BasicDialogs, { Translated(u"Return to menu?\n") }))
             break;
     }
 }

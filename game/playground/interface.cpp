@@ -199,10 +199,9 @@ void CGamePlaygroundInterface::Update()
     UpdateScores(*config);
     UpdatePodium(ui, now);
     if (m_Chat) m_Chat->Update(now, ui.Has(SGameUIValues::OverlayHideChat) || ui.Has(SGameUIValues::OverlayHideAll));
-    if (CGameShownPages* const sent = FindSentPages()) m_Pages->Show(*sent);
     const auto layers = config->GetLayers(); // which scripts of pages may change
-    m_Pages->Show(layers, { m_AreScoresShown || (m_IsAltMenuShown && !ui.Has(SGameUIValues::AltMenuNoCustomScores)),
-                            m_IsAltMenuShown });
+    const bool hasScores = m_AreScoresShown || (m_IsAltMenuShown && !ui.Has(SGameUIValues::AltMenuNoCustomScores));
+    m_Pages->Show(FindSentPages(), layers, { hasScores, m_IsAltMenuShown });
 }
 
 // Whoever is there at the end of the race celebrates.

@@ -41,6 +41,15 @@ struct OnlinePlayground : testing::Test, SPlayedGame<> {
             Frame();
         }
     }
+    void JoinOther()
+    {
+        Other.Host();
+        Game->Game.MakeCurrent();
+        JoinGame(Session, *Other);
+        Run(20);
+        SetGameState(Session, kNetPlaying, true);
+        Run(60);
+    }
     size_t CountPages() const
     {
         return static_cast<CControlContainer*>(Find("FrameDrovalinkPageContainer"))->GetChilds().size();
@@ -64,12 +73,7 @@ struct OnlinePlayground : testing::Test, SPlayedGame<> {
 
 TEST_F(OnlinePlayground, ShowsThePagesOfItsServer)
 {
-    Other.Host();
-    Game->Game.MakeCurrent();
-    JoinGame(Session, *Other);
-    Run(20);
-    SetGameState(Session, kNetPlaying, true);
-    Run(60);
+    JoinOther();
     ASSERT_EQ(Other->PlayerInfos.size(), 2u) << ToUtf8(Session.ErrorText);
 
     CGamePlaygroundUILayer* const layer = Other.Do([&] { return ShowLayer(*Other); });
@@ -145,12 +149,7 @@ TEST_F(OnlinePlayground, ItsHostSeesWhatHisOwnMachineServes)
 // However many they are, and however often he changes them.
 TEST_F(OnlinePlayground, AHostsPagesShareWhatTheyTake)
 {
-    Other.Host();
-    Game->Game.MakeCurrent();
-    JoinGame(Session, *Other);
-    Run(20);
-    SetGameState(Session, kNetPlaying, true);
-    Run(60);
+    JoinOther();
     CGamePlaygroundUILayer* const layer = Other.Do([&] { return ShowLayer(*Other); });
     const auto getPage = [&]() -> CGameDrovalinkPage& {
         const auto& layers = Session.UIConfigMgr->GetLocalPlayerConfig().GetLayers();
@@ -229,12 +228,7 @@ TEST_F(OnlinePlayground, AServersPagesWaitForTheirTurn)
 // Tools of servers send some each second, with names or without.
 TEST_F(OnlinePlayground, AServersPagesStayUntilTheNextOnesAreThere)
 {
-    Other.Host();
-    Game->Game.MakeCurrent();
-    JoinGame(Session, *Other);
-    Run(20);
-    SetGameState(Session, kNetPlaying, true);
-    Run(60);
+    JoinOther();
     CGameNetFormPlayground form(CGameNetFormPlayground::Page);
     for (const char* const id : { "a", "", "" }) {
         form.PageShown.Xml += CFastString("<drovalink id='") + id + "'><label text='1'/></drovalink>";
@@ -254,6 +248,77 @@ TEST_F(OnlinePlayground, AServersPagesStayUntilTheNextOnesAreThere)
     pages.Hide();
     Run(1);
     EXPECT_EQ(CountPages(), 0u);
+}
+
+// Who clicks does not see that the next one is on its way.
+TEST_F(OnlinePlayground, AServerHearsWhatIsClickedMeanwhile)
+{
+    JoinOther();
+    CGameShownPages& pages = Session.PlayersUI->Pages;
+    const CPageShare& share = *Session.PlayersUI->PageShare;
+    CGameNetFormPlayground form(CGameNetFormPlayground::Page);
+    form.PageShown = { .Counter = 1,
+                       .Xml = "<drovalink id='a' version='1'><quad sizen='9 9' action='Yes' actionkey='2'/>" };
+    for (int i = 0; i < 3000; ++i) form.PageShown.Xml += "<label text='1'/>";
+    form.PageShown.Xml += "</drovalink>";
+    const auto await = [&](const auto& isSo) {
+        for (int i = 0; i < 10'000 && !isSo(); ++i) Run(1);
+        return isSo();
+    };
+    const auto isWhole = [&] { return pages.Get().size() == 1 && pages.Get()[0]->Shown && share.UnreadPages == 0; };
+    const auto click = [&] {
+        std::vector<CControlBase*> buttons;
+        static_cast<CControlContainer*>(Find("FrameDrovalinkPageContainer"))
+            ->CollectDescendantsOfClass(ClassIdOf<CControlQuad>, buttons);
+        for (CControlBase* const each : buttons)
+            if (std::abs(each->GetLocation().Transl.x) < 10) return CMwNodRef(each)->OnAction();
+    };
+    SPlayerPageAnswers& answers = FindPlayerInfoByLogin(*Other, "ann")->PageAnswers;
+    pages.Take(form);
+    ASSERT_TRUE(await(isWhole));
+    for (const bool isBeingRead : { false, true })
+        for (const bool isKey : { false, true }) {
+            answers = {};
+            pages.Take(form);
+            ASSERT_TRUE(await([&] { return isBeingRead ? share.UnreadPages == 1 : !pages.Get()[0]->Shown; }));
+            isKey ? void(static_cast<CTestPlayground&>(*Game->CurrentPlayground.Nod()).GetInterface()->PressPageKey(2))
+                  : click();
+            Run(20);
+            const SPlayerPageAnswer* const answer = answers.FindPageAnswer("a");
+            EXPECT_TRUE(answer && answer->Answer == "Yes") << isBeingRead << isKey;
+            ASSERT_TRUE(await(isWhole));
+        }
+}
+
+// Both are the server's. On slow machines the one may take all the time there is.
+TEST_F(OnlinePlayground, TheToolsOfAServerLeaveTimeToItsMode)
+{
+    JoinOther();
+    CGamePlaygroundUILayer* const layer = Other.Do([&] { return ShowLayer(*Other); });
+    Other.Do([&] {
+        layer->SetPage(
+            "<label id='out'/><script>main() { declare Out &lt;=&gt; (Page.GetFirstChild(\"out\") as CYvLabel);"
+            "declare I = 0; while (True) { I += 1; Out.Value = \"\" ^ I; yield; } }</script>");
+    });
+    Run(100);
+    const auto count = [&] {
+        std::vector<CControlBase*> labels;
+        static_cast<CControlContainer*>(Find("FrameDrovalinkPageContainer"))
+            ->CollectDescendantsOfClass(ClassIdOf<CControlLabel>, labels);
+        return labels.size() == 1 ? std::stoi(ToUtf8(static_cast<CControlLabel*>(labels[0])->Label)) : 0;
+    };
+    CGameNetFormPlayground form(CGameNetFormPlayground::Page);
+    for (int i = 0; i < 60; ++i)
+        form.PageShown.Xml += "<drovalink id='" + std::to_string(i) +
+                              "' version='1'><script>main() { while (True) { for (I, 1, 200000) {} yield; } }"
+                              "</script></drovalink>";
+    form.PageShown.Xml = "<drovalinks>" + form.PageShown.Xml + "</drovalinks>";
+    Session.PlayersUI->Pages.Take(form);
+    Run(100);
+    const int before = count();
+    EXPECT_GT(before, 0);
+    for (int i = 0; i < 3000 && count() < before + 5; ++i) Run(1);
+    EXPECT_GE(count(), before + 5);
 }
 
 // He comes before the drivers, follows one, flies, clicks another one, and obeys the mode.

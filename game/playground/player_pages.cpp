@@ -14,7 +14,20 @@ static bool IsShown(const CGamePlaygroundUILayer& layer, const CPlayerPages::SSh
     return layer.GetIsVisible();
 }
 
-void CPlayerPages::Show(std::span<const CMwNodRef<CGamePlaygroundUILayer>> layers, const SShown& shown)
+// However long the ones take, the others have their turn.
+void CPlayerPages::Show(const CGameShownPages* sent, FLayers layers, const SShown& shown)
+{
+    m_Turns.ForEach(2, [&](size_t i) {
+        const bool hasTime = m_Params.Share->HasTime();
+        if (i == 1)
+            Show(layers, shown);
+        else if (sent)
+            Show(*sent);
+        return hasTime;
+    });
+}
+
+void CPlayerPages::Show(FLayers layers, const SShown& shown)
 {
     m_Shown.clear();
     for (const CMwNodRef<CGamePlaygroundUILayer>& layer : layers)
@@ -48,7 +61,7 @@ bool CPlayerPages::Update(const CMwNodRef<CGameDrovalinkPage>& page, bool isVisi
 {
     const std::shared_ptr<CPageShare> share = m_Params.Share; // a script may end the game
     if (!page) return true;
-    if (!share->HasTime()) return false;
+    if (!page->MustBegin() && !share->HasTime()) return false;
     share->Spend([held = page, isVisible] { held->Update(isVisible); });
     return true;
 }
@@ -58,7 +71,7 @@ std::vector<CMwNodRef<CGameDrovalinkPage>> CPlayerPages::GetSeen(const CGameShow
     std::vector<CMwNodRef<CGameDrovalinkPage>> seen;
     if (sent)
         for (const CMwNodRef<CGameNetDrovalinkPage>& page : sent->Get())
-            if (page->Shown) seen.push_back(page->Shown);
+            if (const auto& shown = page->Shown ? page->Shown : page->Former) seen.push_back(shown);
     for (const SShownLayer& each : m_Shown)
         if (each.IsVisible && each.Layer->LocalPage) seen.push_back(each.Layer->LocalPage);
     return seen;

@@ -20,12 +20,14 @@ public:
     struct SShown { // what the player asks to see
         bool Scores = false, AltMenu = false;
     };
-    void Show(std::span<const CMwNodRef<CGamePlaygroundUILayer>> layers, const SShown& shown);
-    void Show(const CGameShownPages& sent); // by the server
+    using FLayers = std::span<const CMwNodRef<CGamePlaygroundUILayer>>;
+    void Show(const CGameShownPages* sent, FLayers layers, const SShown& shown); // those of the server, too
+    void Show(FLayers layers, const SShown& shown);
     void OnInputEvent(const SInputValue& event, const CGameShownPages* sent);
     bool PressActionKey(s32 key, const CGameShownPages* sent); // false: no page has a button for it
 
 private:
+    void Show(const CGameShownPages& sent);
     std::vector<CMwNodRef<CGameDrovalinkPage>> GetSeen(const CGameShownPages* sent) const;
     bool Update(const CMwNodRef<CGameDrovalinkPage>& page, bool isVisible) const; // false: it has to wait
 
@@ -33,5 +35,5 @@ private:
     const CMwNodLink<CControlFrame> m_Frame;
     CLayerPages m_Layers;
     std::vector<SShownLayer> m_Shown;
-    CPageTurns m_LayerTurns, m_SentTurns;
+    CPageTurns m_Turns, m_LayerTurns, m_SentTurns;
 };

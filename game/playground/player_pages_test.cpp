@@ -70,6 +70,25 @@ TEST_F(ModePages, AreSeenWholeOrNotAtAll)
     EXPECT_EQ(Share->Controls, 6999u);
 }
 
+// What it hides or fills in is never seen as it was written, whatever else takes the time.
+TEST_F(ModePages, AreNotSeenBeforeTheirScriptHasBegun)
+{
+    Layers.emplace_back(new CGamePlaygroundUILayer(1));
+    for (const CFastString text : { "one", "two", "three" }) {
+        Layers[0]->SetPage("<label id='l' text='?'/><script>main() { declare L &lt;=&gt; (Page.GetFirstChild(\"l\") as "
+                           "CYvLabel); L.Value = \"" +
+                           text + "\"; }</script>");
+        Layers[1]->SetPage(MakeTable("table"));
+        UseUpTime(*Share);
+        for (u32 frames = 0; !GetSeen().contains(text) && frames < 1000; ++frames) {
+            ShowLayers();
+            EXPECT_FALSE(GetSeen().contains("?"));
+        }
+        EXPECT_TRUE(GetSeen().contains(text));
+        for (int i = 0; i < 100; ++i) ShowLayers();
+    }
+}
+
 TEST(PageTurns, WhoHasWaitedIsNext)
 {
     CPageTurns turns;

@@ -137,22 +137,34 @@ struct GhostBlock : testing::Test {
         Owner->GameScene->Setup(Cars.Scene.Get(), {}, {});
         Context.Owner = Owner;
 
-        const auto car = Cars.AddCar();
-        Ghost->StartAppending(ClassIdOf<CSceneVehicleCar>, 12, 100);
-        for (u32 ms = 0; ms <= 10000; ms += 100) {
-            car->SetLocation({ {}, { 0, 0, float(ms) * 0.01f } });
-            CClassicBufferMemory state;
-            u32 time;
-            EXPECT_TRUE(car->WriteState(state, &time, 12));
-            Ghost->AppendSample(ms + 700, state.Bytes);
-        }
-        car->RemoveFromScene();
+        Record(700, [](CSceneVehicleCar& car, u32 ms) { car.SetLocation({ {}, { 0, 0, float(ms) * 0.01f } }); });
         Block->GhostModel = Ghost.Get();
         Block->StartTime = 5;
         Block->EndTime = 9;
         Block->StartOffset = 2;
     }
     ~GhostBlock() override { SceneGhostServices = {}; }
+    template <class F> void Record(u32 startMs, F drive)
+    {
+        const auto car = Cars.AddCar();
+        Ghost->EditSamples().Clear();
+        Ghost->StartAppending(ClassIdOf<CSceneVehicleCar>, 12, 100);
+        for (u32 ms = 0; ms <= 10000; ms += 100) {
+            drive(*car, ms);
+            CClassicBufferMemory state;
+            u32 time;
+            EXPECT_TRUE(car->WriteState(state, &time, 12));
+            Ghost->AppendSample(startMs + ms, state.Bytes);
+        }
+        car->RemoveFromScene();
+    }
+    const CSceneVehicleCar& Show()
+    {
+        Block->AttachContext(Context);
+        Block->Install();
+        Block->SwitchOn();
+        return static_cast<CSceneVehicleCar&>(*Block->GetSceneGhost()->SceneMobil);
+    }
 
     SCarScene Cars;
     s32 Usage = 0;
@@ -189,21 +201,8 @@ TEST_F(GhostBlock, ShowsTheRunAtItsTime)
 // Also when the clip goes back and shows it again, but not when it jumps over that moment.
 TEST_F(GhostBlock, HootsWhenItsDriverDid)
 {
-    const auto driven = Cars.AddCar();
-    Ghost->EditSamples().Clear();
-    Ghost->StartAppending(ClassIdOf<CSceneVehicleCar>, 12, 100);
-    for (u32 ms = 0; ms <= 10000; ms += 100) {
-        driven->GetVis()->PrevState.HornCount = ms < 5000 ? 1 : 2;
-        CClassicBufferMemory state;
-        u32 time;
-        ASSERT_TRUE(driven->WriteState(state, &time, 12));
-        Ghost->AppendSample(ms, state.Bytes);
-    }
-    driven->RemoveFromScene();
-    Block->AttachContext(Context);
-    Block->Install();
-    Block->SwitchOn();
-    const auto& car = static_cast<CSceneVehicleCar&>(*Block->GetSceneGhost()->SceneMobil);
+    Record(0, [](CSceneVehicleCar& car, u32 ms) { car.GetVis()->PrevState.HornCount = ms < 5000 ? 1 : 2; });
+    const CSceneVehicleCar& car = Show();
     const auto countHorns = [&](u32 fromMs, u32 toMs) {
         u32 count = 0;
         for (u32 ms = fromMs; ms <= toMs; ms += 50) {
@@ -230,21 +229,8 @@ TEST_F(GhostBlock, BreaksItsPanesUnlessItIsSpared)
         static_cast<CSceneVehicleCar&>(*car).VisParams.DetailLevel = 1;
         return car;
     };
-    const auto driven = Cars.AddCar();
-    Ghost->EditSamples().Clear();
-    Ghost->StartAppending(ClassIdOf<CSceneVehicleCar>, 12, 100);
-    for (u32 ms = 0; ms <= 10000; ms += 100) {
-        driven->GetVis()->PrevState.DamageLevels.fill(ms < 5000 ? 0.f : 1.f);
-        CClassicBufferMemory state;
-        u32 time;
-        ASSERT_TRUE(driven->WriteState(state, &time, 12));
-        Ghost->AppendSample(ms, state.Bytes);
-    }
-    driven->RemoveFromScene();
-    Block->AttachContext(Context);
-    Block->Install();
-    Block->SwitchOn();
-    const auto& car = static_cast<CSceneVehicleCar&>(*Block->GetSceneGhost()->SceneMobil);
+    Record(0, [](CSceneVehicleCar& car, u32 ms) { car.GetVis()->PrevState.DamageLevels.fill(ms < 5000 ? 0.f : 1.f); });
+    const CSceneVehicleCar& car = Show();
     for (const bool isSpared : { true, false }) {
         Block->NoDamage = isSpared;
         bool isHeard = false;

@@ -193,3 +193,24 @@ TEST_F(GameTransfers, NamesOfFilesThatNeverCameGoWithTheVisit)
     });
     EXPECT_EQ(Guest.Packs->PackDescs.size(), before);
 }
+
+// They outlive him: servers run for weeks.
+TEST_F(GameTransfers, NamesOfWhatGuestsWearGoWithTheGame)
+{
+    const size_t before = Host.Packs->PackDescs.size();
+    auto& player = static_cast<CGamePlayerInfo&>(*Guest.Machine->LocalPlayer);
+    for (int i = 0; i < 10; ++i) {
+        Guest.Do([&] {
+            player.Skins = { { {}, { .Name = u"Skins\\a.zip", .Checksum = ComputeSha256(std::to_string(i)) } } };
+            SendLocalPlayerInfo(*Guest.Machine, kPlayerAll);
+        });
+        for (int frame = 0; frame < 10; ++frame) Guest.Frame(), Host.Frame();
+        Host.Do([&] { Host.Machine->MapContent->OnNeedsChanged(); });
+    }
+    for (int frame = 0; frame < 10; ++frame) Guest.Frame(), Host.Frame();
+    EXPECT_GT(Host.Packs->PackDescs.size(), before);
+    Guest.Do([&] { LeaveServer(*Guest.Machine); });
+    for (int frame = 0; frame < 100; ++frame) Guest.Frame(), Host.Frame();
+    Host.Do([&] { Host.Machine->ResetForMenus(); });
+    EXPECT_EQ(Host.Packs->PackDescs.size(), before);
+}

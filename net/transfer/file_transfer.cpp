@@ -493,7 +493,7 @@ void CNetFileTransfer::ShareStoredFile(const CNetFileTransferDownload& stored)
     if (!stored.File || !isForCache(stored.File->Folder) || IsLightMapName(stored.PackDesc->Name)) return;
     for (const auto& download : Downloads) {
         if (download->Checksum != stored.Checksum || !isForCache(download->PackDesc->Folder.Get()) ||
-            download->DownloadState >= CNetFileTransferDownload::EState::FinishingWrites)
+            download->DownloadState == CNetFileTransferDownload::EState::Done)
             continue;
         download->Cancel();
         download->File = stored.File;

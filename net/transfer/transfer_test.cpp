@@ -126,7 +126,7 @@ struct SPlayer {
         Transfer.SetReceiveBandwidthLimit(Bandwidth);
         Transfer.SetSendBandwidthLimit(Bandwidth);
         Transfer.Update();
-        Transfer.StoreTerminatedDownloads();
+        if (HasTime) Transfer.StoreTerminatedDownloads();
         Client.SendAndMaintain();
         Server.SendAndMaintain();
     }
@@ -162,6 +162,7 @@ struct SPlayer {
     CPeerServer Server{ Transfer };
     CPeerClient Client{ Transfer };
     u32 Bandwidth = 1000000;
+    bool HasTime = true; // to look at what has come
 };
 
 std::string MakeContent(size_t size)
@@ -795,6 +796,12 @@ TEST_F(FileTransfer, OneContentComesOnceForAllItsNames)
     ASSERT_TRUE(RunUntil([&] { return !owner.Transfer.Uploads.empty(); }));
     const CSystemPackDesc& second = player.Want(Content, u"Items\\B\\a.tga");
     ASSERT_NE(&first, &second);
+    player.HasTime = false; // both may come at once
+    EXPECT_TRUE(RunUntil([&] {
+        return std::ranges::count(player.Transfer.Downloads, EDownload::OnTermination,
+                                  [](const auto& each) { return each->DownloadState; }) == 2;
+    }));
+    player.HasTime = true;
     EXPECT_TRUE(RunUntil([&] { return first.GetFid() && second.GetFid(); }));
     EXPECT_EQ(first.GetFid(), second.GetFid());
     EXPECT_TRUE(RunUntil([&] { return player.Transfer.Downloads.empty() && owner.Transfer.Uploads.empty(); }));

@@ -88,6 +88,10 @@ void CSystemPackDesc::RecomputeChecksum()
     const SSha256 checksum = m_Fid ? ComputeFidChecksum(*m_Fid) : SSha256();
     if (checksum == SSha256()) return; // perhaps only for now
     m_FileTime = GetFileChangeTime(m_Fid->GetFullFileName());
+    if (m_Container && Checksum != kInContainer && Checksum != checksum) { // it has the former content
+        m_Container = nullptr;
+        m_Fid->UnlinkNod();
+    }
     SetChecksum(checksum);
 }
 

@@ -129,8 +129,8 @@ void CRunningMap::TieVariables()
     if (m_PlayerVariables) Map->GetScriptTraits()->Persistent = &m_PlayerVariables->GetContainer(m_Id);
 }
 
-// They follow the map when it was saved as another one, and are gone with one that has no id. A file that has the former
-// id is a map of its own.
+// They follow the map when it was saved as another one, and are gone with one that has no id. A file that has the
+// former id is a map of its own.
 void CRunningMap::ReleaseVariables()
 {
     CScriptTraitStorage* const variables = std::exchange(Map->GetScriptTraits()->Persistent, nullptr);

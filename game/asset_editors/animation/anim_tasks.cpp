@@ -39,7 +39,7 @@ CMwRoutineOf<EEditorStatus> CGameEditorAnim::RunEditor()
 
 CMwRoutineOf<bool> SAnimTasks::IsSure(FEditor editor, const char16_t* question)
 {
-    return AskYesNo(editor->App->BasicDialogs, { .Message = Translated(question) });
+    return AskConsent(editor->App->BasicDialogs, { .Message = Translated(question) });
 }
 
 // Leaving.

@@ -135,7 +135,8 @@ const char16_t* CGameEditorPacks::FindFault()
     const SDrovaTitleDesc& desc = m_Contents.Desc;
     if (m_Contents.OfTitle.Get().empty() && m_Contents.Extra.Get().empty())
         return u"You need to select some data to include in the pack.";
-    if (ToUtf8(desc.Name).size() < 2 || GetFileName(desc.Name).empty()) return u"You need to chose a name for the pack.";
+    if (ToUtf8(desc.Name).size() < 2 || GetFileName(desc.Name).empty())
+        return u"You need to chose a name for the pack.";
     if (!GetIsTitlePack()) return nullptr;
     if (!UpdateTitleDescription()) return u"Error: couldn't update title description.";
     const bool hasMaps = m_Contents.Campaign && m_Contents.Campaign->GetMapCount() != 0;

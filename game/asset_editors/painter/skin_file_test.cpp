@@ -57,6 +57,14 @@ struct PaintedCharacter : testing::Test, SGameProgram, SPlayerFiles {
     {
         return CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFidByPath(u"Skins\\" + name);
     }
+    // As another program does.
+    CSystemFid* Pack(const char* name, u32 color) const
+    {
+        const std::vector<u8> picture = Paint(color);
+        Disk.Write(CFastString("user/Skins/") + name,
+                   ZipOf({ { "Diffuse.dds", std::string(picture.begin(), picture.end()) } }));
+        return GetSkinFile(Widen(name));
+    }
     // The colour of the body that wears it.
     u32 Wear(CSystemFid& skin, bool forLong = true)
     {
@@ -111,16 +119,15 @@ TEST_F(PaintedCharacter, IsSeenAsItWasPaintedLast)
     }
 }
 
+TEST_F(PaintedCharacter, IsSeenAsItWasPackedLast)
+{
+    for (const u32 color : { kGreen, kBlue, kRed }) EXPECT_EQ(Wear(*Pack("Mine.zip", color)), color);
+}
+
 // All have the same body.
 TEST_F(PaintedCharacter, EachWearsHisOwnPaint)
 {
-    const auto write = [&](const char* name, u32 color) {
-        const std::vector<u8> picture = Paint(color);
-        Disk.Write(CFastString("user/Skins/") + name,
-                   ZipOf({ { "Diffuse.dds", std::string(picture.begin(), picture.end()) } }));
-        return GetSkinFile(Widen(name));
-    };
-    CSystemFid *const green = write("Green.zip", kGreen), *const blue = write("Blue.zip", kBlue);
+    CSystemFid *const green = Pack("Green.zip", kGreen), *const blue = Pack("Blue.zip", kBlue);
     for (u32 i = 0; i < 2; ++i) {
         EXPECT_EQ(Wear(*green), kGreen);
         EXPECT_EQ(Wear(*blue), kBlue);

@@ -73,7 +73,7 @@ CMwRoutineOf<std::optional<SChosenFile>> ChooseImportFile(CMwNodRef<CGameDialogs
                        : u"This data already exists as a game file :\n%1\nDo you want to replace it ?"),
         { target->FileName });
     if (isLocked) co_await ShowMessage(dialogs, text);
-    if (isLocked || !co_await AskYesNo(dialogs, { .Message = text })) co_return std::nullopt;
+    if (isLocked || !co_await AskConsent(dialogs, { .Message = text })) co_return std::nullopt;
     co_return SChosenFile{ source, target };
 }
 

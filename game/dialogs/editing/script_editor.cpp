@@ -228,7 +228,7 @@ CMwRoutine CScriptEditorDialog::Leave(CScriptEditorDialog* self, CMwNodRef<CGame
     const CFastStringInt question =
         Translated(u"You have modified this script.\nDo you really want to exit without saving?");
     if ((isNowhereElse || std::ranges::any_of(files, &SEditedFile::IsChanged)) &&
-        !co_await AskYesNo(dialogs, { .Message = question }))
+        !co_await AskConsent(dialogs, { .Message = question }))
         co_return;
     self->Close(CDialogLayer::kCancel);
 }

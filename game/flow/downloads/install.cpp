@@ -29,7 +29,7 @@ static CMwRoutineOf<bool> MayReplace(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<
     if (!target->Exists()) co_return true;
     const CFastStringInt question =
         FormatArgs(Translated(u"The file \"$<%1$>\" already exists.\nOverwrite it?"), { target->GetFullFileName() });
-    co_return co_await AskYesNo(dialogs, { .Message = question, .Yes = u"Overwrite", .No = u"Cancel" });
+    co_return co_await AskConsent(dialogs, { .Message = question, .Yes = u"Overwrite", .No = u"Cancel" });
 }
 
 enum class EMove { Done, Declined, Failed };

@@ -82,6 +82,10 @@ TEST_F(MapEditing, AnEditorIsLeftOnceItsUserIsSure)
         ASSERT_TRUE(FramesUntil([&] { return Game->BasicDialogs->IsDialogShown(); }, 20));
         FindControlByName(Game->BasicDialogs->Dialogs->GetCurrentFrame(), button)->OnAction();
     };
+    ASSERT_TRUE(FramesUntil([&] { return Game->BasicDialogs->IsDialogShown(); }, 20));
+    Frames(5);
+    const CControlBase* const focused = Game->BasicDialogs->Dialogs->GetCurrentFrame()->GetDeepestFocused();
+    EXPECT_EQ(focused ? focused->GetIdName() : "", "ButtonNo") << "he may just be placing blocks";
     answer("ButtonNo");
     Frames(10);
     EXPECT_TRUE(Game->Editor);

@@ -48,8 +48,8 @@ FEdit QuitEditor(CGameCtnApp& app)
 {
     const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
     if (map && map->IsModified &&
-        !co_await AskYesNo(app.BasicDialogs,
-                           { Translated(u"The map has been modified.\nDo you really want to quit?") })) {
+        !co_await AskConsent(app.BasicDialogs,
+                             { Translated(u"The map has been modified.\nDo you really want to quit?") })) {
         RefusePendingWork(app);
         co_return EEdit::GoOn;
     }

@@ -46,7 +46,7 @@ void AskSaveMapFromScript(CGameCtnEditorCommon& editor, const CFastStringInt& fi
 {
     const auto save = [](CMwNodRef<CGameCtnEditorCommon> asked, CFastStringInt file) -> CMwRoutine {
         const CFastStringInt question = u"A script is trying to save the map\ndestination: " + file;
-        if (!co_await AskYesNo(asked->App->BasicDialogs, AskWhetherTrusted(question))) co_return;
+        if (!co_await AskConsent(asked->App->BasicDialogs, AskWhetherTrusted(question))) co_return;
         const CFastStringInt folder = PathGetFolder(file);
         asked->ScriptSave = { file.substr(folder.size()), folder };
         asked->Plugins->IsSaveAllowed = true;
@@ -72,7 +72,7 @@ void AskSaveMacroblockFromScript(CGameCtnEditorCommon& editor, CGameCtnMacroBloc
     const auto save = [](CGameCtnApp& app, CMwNodRef<CGameCtnMacroBlockInfo> saved, CFastStringInt path) -> CMwRoutine {
         const CMwNodRef<CGameDialogs> dialogs = app.BasicDialogs;
         const CFastStringInt question = u"A script is trying to save the macroblock " + saved->Name;
-        if (co_await AskYesNo(dialogs, AskWhetherTrusted(question)) && !SaveMacroblock(app, *saved, path))
+        if (co_await AskConsent(dialogs, AskWhetherTrusted(question)) && !SaveMacroblock(app, *saved, path))
             co_await ShowMessage(dialogs, Translated(u"Could not save the macroblock!"));
     };
     CFastStringInt path = ToPath(FromUtf8(macroblock.Ident.Id.GetText()));

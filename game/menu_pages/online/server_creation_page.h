@@ -10,7 +10,7 @@ class CServerCreationPage : public CGameMenusPart {
     MW_PART(CServerCreationPage, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
-    void CreateServer(); // at once when its maps are chosen already
+    void CreateServer();                 // at once when its maps are chosen already
     void Forget() { m_IsBegun = false; } // the next server is another one
 
 private:

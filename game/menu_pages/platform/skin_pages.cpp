@@ -201,10 +201,10 @@ bool CSkinPages::HoldsUnsavedSkin() const { return m_Painter && m_Painter->IsMod
 void CSkinPages::MenuPaintVehicle_OnBackConfirm()
 {
     if (!HoldsUnsavedSkin()) return MenuPaintVehicle_OnBack();
-    Menus.BasicDialogs->DoAskYesNo(
-        { .Message = Translated(u"You have modified this skin.\nDo you really want to exit without saving?"),
-          .OnYes = { *this, &CSkinPages::MenuPaintVehicle_OnBack },
-          .OnNo = { *this, &CSkinPages::GoOnPainting } });
+    DoAskConsent(*Menus.BasicDialogs,
+                 { .Message = Translated(u"You have modified this skin.\nDo you really want to exit without saving?"),
+                   .OnYes = { *this, &CSkinPages::MenuPaintVehicle_OnBack },
+                   .OnNo = { *this, &CSkinPages::GoOnPainting } });
 }
 
 void CSkinPages::GoOnPainting() { RefusePendingWork(*Menus.App); }

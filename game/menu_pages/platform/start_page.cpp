@@ -192,9 +192,9 @@ static bool IsCancelled(const SInputValue& event) { return event.Input == Input(
 bool CStartPage::OnInputBefore(const SInputValue& event)
 {
     Menus.Part<CNetPages>().OnInputEvent(event);
-    const bool isAtHome =
-        Menus.CurrentPage == EMenuPage::WebHome && Menus.Menus->GetCurrentFrame() == Menus.CurrentFrame.Get();
-    if (isAtHome && IsCancelled(event)) return HomePage_OnBack(), true;
+    const CGameMenuFrame* const page = Menus.Menus->GetCurrentFrame();
+    const bool isAtHome = Menus.CurrentPage == EMenuPage::WebHome && page && page == Menus.CurrentFrame.Get();
+    if (isAtHome && IsCancelled(event) && !page->HasCapturedFocus()) return HomePage_OnBack(), true; // no text is typed
     return m_Scene && m_Scene->View.OnKey(event);
 }
 

@@ -1,5 +1,6 @@
 #include "game/menu_pages/platform/start_page.h"
 
+#include "control/entry.h"
 #include "control/label.h"
 #include "game/menu_pages/main_page.h"
 #include "game/menu_pages/net_pages.h"
@@ -327,6 +328,26 @@ TEST_F(StartPage, PagesHearKeysWhileTheyAreSeen)
     Menus->ShowPage(EMenuPage::Editors);
     Press(SInputKey("B"));
     EXPECT_EQ(static_cast<CControlLabel*>(labels[0])->Label, heard) << "it was typed elsewhere";
+}
+
+TEST_F(StartPage, EscapeEndsATextOfTheHomePageFirst)
+{
+    CTestPageHost host;
+    host.Documents["http://h.x/home.xml"] = "<drovalink version='1'><entry name='who'/></drovalink>";
+    Menus->Menus->AddFrame(NewMenu("FrameMenuCustom: Frame FrameDrovalinkPageContainer")->GetFrames()[0].Get());
+    const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
+    title->MenuMainDrovalinkUrl = "http://h.x/home.xml";
+    Game->Game.Title = title.Get();
+    Menus->RunAction("HomePage_Open"), Play(8);
+    std::vector<CControlBase*> entries;
+    Menus->Menus->GetCurrentFrame()->CollectDescendantsOfClass(ClassIdOf<CControlEntry>, entries);
+    ASSERT_EQ(entries.size(), 1u);
+    ASSERT_TRUE(FocusControl(*entries[0]));
+    for (const EMenuResult result : { EMenuResult::None, EMenuResult::LeaveTitle }) {
+        Press(::Input("_Escape"));
+        EXPECT_EQ(Result, result);
+    }
+    Game->Game.Title = nullptr;
 }
 
 TEST_F(StartPage, NobodyQuitsWhatIsOnShow)

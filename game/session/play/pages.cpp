@@ -241,9 +241,11 @@ void CGameShownPages::Answer(const SDrovalinkAction& action)
     if (action.Action.empty() || !action.Page) return;
     CGameNetFormPlayground form(CGameNetFormPlayground::PageAnswer);
     form.Answered.Answer = action.Action;
-    const auto found = std::ranges::find(m_Pages, action.Page, [](const auto& page) { return page->Shown.Get(); });
+    const auto isClicked = [&](const auto& page) { return page && page->IsSeenAs(*action.Page); };
+    const auto found = std::ranges::find_if(
+        m_Pages, [&](const auto& page) { return isClicked(page->Shown) || isClicked(page->Former); });
     const auto& layers = m_Session.UIConfigMgr->GetLocalPlayerConfig().GetLayers(); // of the mode
-    const auto layer = std::ranges::find(layers, action.Page, [](const auto& each) { return each->LocalPage.Get(); });
+    const auto layer = std::ranges::find_if(layers, [&](const auto& each) { return isClicked(each->LocalPage); });
     if (found == m_Pages.end() && layer == layers.end()) return;
     const CMwNodRef<CGameNetDrovalinkPage> page(found == m_Pages.end() ? nullptr : found->Get());
     form.Answered.PageId = page ? page->Id : CFastString((*layer)->GetId().GetText());

@@ -57,10 +57,11 @@ void CGameMapContent::Forget()
     ForgetNames(0);
 }
 
-// Hosts may name any number of files. Those that never came, and that nobody needs any more, are of no use.
+// Hosts and guests may name any number of files. Those that never came, and that nobody needs any more, are of no use.
 void CGameMapContent::ForgetNames(u32 most)
 {
     CSystemPackManager* const packs = m_Session.PackManager.Get();
+    if (packs && !m_FirstName && m_Session.IsInNetworkGame) m_FirstName = m_LastName = packs->GetCreatedCount();
     if (!packs || !m_FirstName || packs->GetCreatedCount() - m_LastName < most) return;
     packs->RemovePackDescsWithoutFile(*m_FirstName);
     m_LastName = packs->GetCreatedCount();
@@ -277,11 +278,9 @@ void CGameMapContent::OnFiles(CClassicArchive& archive)
     constexpr size_t kMaxFiles = 20000; // of a map
     u8 marks = 0;
     DoFields(archive, marks);
-    if (!(marks & kGoesOn)) {
+    if (!(marks & kGoesOn))
         m_Arriving = {};
-        if (!m_FirstName && m_Session.PackManager) m_FirstName = m_LastName = m_Session.PackManager->GetCreatedCount();
-        ForgetNames(kMaxFiles);
-    } else if (!m_IsListArriving)
+    else if (!m_IsListArriving)
         return; // he has come in the middle
     m_IsListArriving = marks & kIsNotAll;
     for (std::vector<FPack>* files : { &m_Arriving.Current, &m_Arriving.Next }) {
@@ -431,7 +430,9 @@ CGameMapContent::FNeeds CGameMapContent::FindNeeds() const
 
 void CGameMapContent::UpdateDownloads()
 {
+    constexpr u32 kMostNames = 20000;
     constexpr u32 kRenewal = 10000; // ms: when much is fetched, the last ones are dropped
+    ForgetNames(kMostNames);
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     if (std::exchange(m_AreNeedsKnown, true) && now - m_UpdateTime < kRenewal) return;
     m_UpdateTime = now;

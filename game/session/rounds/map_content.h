@@ -84,7 +84,7 @@ private:
         std::vector<FPack> Current, Next;
     } m_Arriving; // what the host has told of them so far
     bool m_IsListArriving = false;
-    std::optional<u32> m_FirstName; // what the pack manager had known when a host began to name files
+    std::optional<u32> m_FirstName; // what the pack manager had known when the game began
     u32 m_LastName = 0;             // and when they were last looked through
     struct SReadMap {
         CMwNodRef<CSystemFid> File;
