@@ -114,8 +114,7 @@ std::string CStandInMasterServer::AnswerPost(const std::string& body)
         case None:
             break;
         case Silence:
-            std::this_thread::sleep_for(std::chrono::milliseconds(500));
-            [[fallthrough]];
+            return std::string(CScriptedWebServer::kSilence);
         case Closes:
             return "";
         case Status500:

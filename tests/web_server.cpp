@@ -61,6 +61,17 @@ void CScriptedWebServer::Serve(CHostSocket& socket)
         const std::lock_guard lock(m_Mutex);
         m_Requests.push_back(std::move(request));
     }
+    if (answer == kSilence) {
+        u8 room[4096];
+        u32 received = 0;
+        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+        const auto isThere = [&] {
+            const u32 error = socket.Receive(room, &received);
+            return error == kSocketWouldBlock || (error == 0 && received != 0);
+        };
+        while (!m_IsOver && isThere() && std::chrono::steady_clock::now() < end) Pause();
+        return;
+    }
     for (size_t at = 0; at < answer.size() && !m_IsOver;) {
         u32 sent = 0;
         const std::span<const u8> rest(reinterpret_cast<const u8*>(answer.data()) + at, answer.size() - at);

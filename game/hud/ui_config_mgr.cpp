@@ -51,7 +51,11 @@ void CGamePlaygroundUIConfigMgr::SetMode(bool isServer)
         ui->m_Sent = {};
     }
     m_IsServer = isServer;
-    if (!isServer) UI = { UIAll }; // nobody tells who leaves
+    if (!isServer && UI.size() > 1) { // nobody tells who leaves
+        m_FormerlyAwaited.clear();
+        for (const auto& ui : UI) m_FormerlyAwaited.push_back({ ui->m_Record, ui->m_Patience });
+        UI = { UIAll };
+    }
     m_Received.clear();
     ReadReceived();
 }
@@ -84,6 +88,8 @@ void CGamePlaygroundUIConfigMgr::AddPlayer(CGameNetPlayerInfo& player)
     UI.push_back(
         new CGamePlaygroundUIConfig(this, id, new CGamePlaygroundUILayer(kLayerOfPlayer), &GetAnsweringRecord(player)));
     if (Session) UI.back()->ShareVariables(Session->GetVariables(id));
+    for (const SAwaited& former : m_FormerlyAwaited)
+        if (former.Record.Get() == UI.back()->m_Record.Get()) UI.back()->m_Patience = former.Patience;
 }
 
 void CGamePlaygroundUIConfigMgr::RemovePlayer(CGameNetPlayerInfo& player)

@@ -74,7 +74,12 @@ private:
     CMwNodRef<CGamePlaygroundUIConfig> UIAll;
     CFastBuffer<CMwNodRef<CGamePlaygroundUIConfig>> UI; // that for all first
     CMwNodRef<CGamePlaygroundUIConfig> LocalPlayerConfig;
-    u32 m_CompletionTime = 0; // ms, when it was last looked at
+    struct SAwaited {
+        CMwNodLink<CGameNetPlayerInfo> Record;
+        CPatience Patience;
+    };
+    std::vector<SAwaited> m_FormerlyAwaited; // by the last mode: some begin anew with each map
+    u32 m_CompletionTime = 0;                // ms, when it was last looked at
     u32 m_Turn = 0;
     std::vector<u8> m_Received;
     u32 m_LocalFlags = 0, m_LocalScoreTable = 0;

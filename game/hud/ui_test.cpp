@@ -424,6 +424,30 @@ TEST_F(PlayersUI, NobodyIsAwaitedAloneForLong)
     }
 }
 
+// Also where the mode begins anew with each map.
+TEST_F(PlayersUI, NobodyHoldsUpEachMap)
+{
+    Session.IsNetworked = false; // only Ann's screen is looked at
+    const CMwNodRef<CGamePlayerInfo> eve = new CGamePlayerInfo;
+    eve->SetPlayerId(20);
+    u32 waited = 0;
+    for (u32 map = 0; map < 10; ++map) {
+        Manager->SetMode(false);
+        Manager->SetMode(true);
+        Session.Message.clear(); // its first one needs no former
+        Manager->AddPlayer(*Ann);
+        Manager->AddPlayer(*eve);
+        All.SetUISequence(EUISequence::Intro);
+        Ann->PlaygroundAux = u32(EUISequence::Intro);
+        for (u32 time = 0; time < 30'000; time += 100) {
+            Manager->SyncToPlayers(Now += 100);
+            waited += Member<bool>(All, "UISequenceIsCompleted") ? 0 : 100;
+        }
+    }
+    EXPECT_GT(waited, 20'000u);
+    EXPECT_LT(waited, 30'000u);
+}
+
 // Damaged or foreign messages change nothing; what the player has chosen stays above what the server says.
 TEST_F(PlayersUI, LocalChoicesAndForeignMessages)
 {

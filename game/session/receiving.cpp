@@ -196,7 +196,8 @@ void OnAdminFormReceived(CGameNetwork& session, CGameNetFormAdmin& form, SNetSer
         break;
     case CGameNetFormAdmin::PlayerInfos:
         if (client) {
-            if (form.Payload.GetSize() > kMaxPlayerInfosSize) Refuse();
+            const bool isInTime = InfoOf(*client).Records.Take(session.Server->GetNow());
+            if (form.Payload.GetSize() > kMaxPlayerInfosSize || !isInTime) Refuse();
             ReadPlayerInfoOfClient(session, archive, *client);
         } else if (isFromServer) {
             ReadPlayerInfos(session, archive);

@@ -377,6 +377,22 @@ TEST_F(GameSession, PlayersHaveToTellOfThemselves)
     EXPECT_EQ(Host->Server->Players.size(), 2u);
 }
 
+// Each record costs the server time, which is that of all.
+TEST_F(GameSession, NobodyTellsOfHimselfWithoutEnd)
+{
+    CMachine& ada = Join("ada");
+    for (int i = 0; i < 500 && Host->PlayerInfos.size() != 2; ++i) Run(1);
+    const auto tell = [&](int times) {
+        ada.Do([&] {
+            while (times--) SendLocalPlayerInfo(*ada, kPlayerAll);
+        });
+        for (int i = 0; i < 500 && Host->PlayerInfos.size() == 2; ++i) Run(1);
+        return Host->PlayerInfos.size();
+    };
+    EXPECT_EQ(tell(200), 2u) << "the server had loaded a map";
+    EXPECT_EQ(tell(2000), 1u);
+}
+
 // The program has started before its computer had a line, or in another network.
 TEST(GameSessions, ServersAreWhereTheirComputerIsByNow)
 {
