@@ -287,15 +287,21 @@ static CMwRoutine TellInsistently(CMwNodRef<CGameDialogs> dialogs, CFastStringIn
 void CGameFlow::WarnOfFullDisk(bool isFull)
 {
     if (std::exchange(m_IsWarned, isFull) || !isFull || App.Game.IsServer) return;
-    DiskWarning.Start(TellInsistently(App.BasicDialogs,
-                                      Translated(u"Warning! Could not write to disk.\nYour scores and profile will "
-                                                 u"not be saved \nif you continue playing!")));
+    DiskWarning.Start(
+        TellInsistently(App.BasicDialogs, Translated(u"Warning! Could not write to disk.\nYour scores and profile will "
+                                                     u"not be saved \nif you continue playing!")));
+}
+
+static CMwRoutine TellAfterRace(CGameCtnApp& app, CFastStringInt message) // where he needs his keys
+{
+    while (app.CurrentPlayground) co_await NextFrame();
+    co_await TellInsistently(app.BasicDialogs, std::move(message));
 }
 
 void CGameFlow::TellSignedOut(const CFastStringInt& reason)
 {
-    SignedOutNotice.Start(TellInsistently(
-        App.BasicDialogs, Translated(u"You are not connected to an online account.") + u"\n" + reason));
+    SignedOutNotice.Start(
+        TellAfterRace(App, Translated(u"You are not connected to an online account.") + u"\n" + reason));
 }
 
 CMwRoutine CGameFlow::WaitForWarning()

@@ -211,12 +211,13 @@ void CGameMasterServer::OnRequestFinished(CNetMasterServerRequest& finished)
     const std::weak_ptr<const void> life = GetLife();
     request.TellEnd();
     if (life.expired() || !IsConnected || IsClosing || !IsSessionRefused(request)) return;
-    // Without a session a host would let in whoever says a login, and be listed no more: so he goes on by the one that
-    // he has. Before a server nobody sits who could sign in again: it does so with its next keys.
+    // Without a session a host would let in whoever says a login, and be listed no more, and a guest would see nobody's
+    // skins: so a game goes on by the one that it has. Before a server nobody sits who could sign in again: it does so
+    // with its next keys.
     const CFastStringInt reason = request.ErrorMessage.empty() ? GetErrorText(kNetNotConnected) : request.ErrorMessage;
     if (CurrentGame().IsServer)
         Log("The master server refuses the session: " + ToUtf8(reason));
-    else if (!ServerInfo || !ServerInfo->IsServer())
+    else if (!ServerInfo || ServerInfo->IsIdle())
         EndSession(reason);
 }
 

@@ -5,6 +5,7 @@
 #include "game/flow/account/online_profile.h"
 #include "game/online/online_message.h"
 #include "game/players/buddy.h"
+#include "game/playground/playground_basic.h"
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/chunks/game_settings.h"
 #include "game/profile/chunks/stations.h"
@@ -344,8 +345,13 @@ TEST_F(Evenings, EndWithASessionThatIsRefused)
         EXPECT_TRUE(Client->IsConnected) << "nobody is there who could sign in again";
         EXPECT_EQ(lines.Text, "The master server refuses the session: Wrong password\n");
     }
+    const CMwNodRef<CGamePlaygroundBasic> race = new CGamePlaygroundBasic;
+    App->CurrentPlayground.SetNod(race.Get());
     Run(AskMasterServer(Client->GetBuddies()));
     EXPECT_FALSE(Client->IsConnected || App->Game.IsConnectedToMasterServer);
+    for (int i = 0; i < 5; ++i) Frame();
+    EXPECT_EQ(GetMessage(), "") << "he needs his keys for the race";
+    App->CurrentPlayground = {};
     const char* const told = "You are not connected to an online account.\nWrong password";
     FramesUntil([&] { return GetMessage() == told; });
     Press("ButtonOk");

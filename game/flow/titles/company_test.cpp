@@ -902,11 +902,21 @@ void JoinOnline(u16 port, int host, const CRsaKey& masterKey)
     game.Game->Menus->RunAction("DialogInGameMenu_SwitchFavourite");
     const auto& server = static_cast<const CGameCtnNetwork&>(*game.Game->Network).GetCtnServerInfo();
     EXPECT_TRUE(game.RunUntil([&] { return server.IsFavourite; })) << game.GetState();
-    game.Say("I like it");
     const auto asked = game.Own.Server.TakeAsked();
     ASSERT_EQ(asked.size(), 1u);
     EXPECT_NE(asked[0].Body.find("<name>AddFavourite</name><params><l>ann</l>"), std::string::npos) << asked[0].Body;
-    game.ComeBack();
+    // He signs in elsewhere, too. That keeps him from nothing here; then he has to sign in again.
+    game.Own.Server.Answers["GetBuddies"] = "<e><v>8</v></e>";
+    const auto hasSession = [&] {
+        CMwRoutineOf<SGameMasterEnd> asks = AskMasterServer(game.Game->Game.MasterServer->GetBuddies());
+        return game.RunUntil([&] { return !asks.Resume(); }) && game.Game->Game.MasterServer->IsConnected;
+    };
+    EXPECT_TRUE(hasSession());
+    game.Say("I like it");
+    ASSERT_TRUE(game.RunUntil([&] { return game.Accept(), game.GetPage() == "FrameInternetLeague"; }))
+        << game.GetState();
+    EXPECT_FALSE(hasSession());
+    EXPECT_TRUE(game.RunUntil([&] { return game.Accept(), game.GetPage() == "FrameMain"; })) << game.GetState();
 }
 
 // His tools know the protocol only. He chooses the maps.

@@ -105,8 +105,13 @@ CMwRoutineOf<SMenusResult> ApplyCommand(FSession session, SGameServerRequest com
 
 // What the player chooses
 
-// By a link or a tool: the main menu leads there.
-bool IsWantedElsewhere(const CGameCtnNetwork& session) { return session.App && HasPendingWork(*session.App); }
+// By a link or a tool, or he has to sign in again: the main menu leads there.
+bool IsWantedElsewhere(const CGameCtnNetwork& session)
+{
+    const CGameMasterServer* const server = session.MasterServer.Get();
+    const bool isSignedOut = server && server->IsPlayingOnline && !server->IsConnected;
+    return isSignedOut || (session.App && HasPendingWork(*session.App));
+}
 
 CMwRoutineOf<EMenuResult> WaitForMenus(FSession session)
 {
