@@ -129,7 +129,7 @@ void CGameDrovalinkPage::ReadLater(CGameDrovalinkFrame& frame, const TiXmlElemen
 void CGameDrovalinkPage::ReadElements()
 {
     constexpr u32 kAtOnce = 50; // elements and controls: lists have many
-    u32 count = 0, nextLook = m_ControlCount + kAtOnce;
+    s64 count = 0, nextLook = m_ControlCount + kAtOnce;
     while (!m_Unread.empty()) {
         auto& [frame, next] = m_Unread.back();
         if (next && frame->GetPage())
@@ -181,7 +181,7 @@ void CGameDrovalinkPage::ReturnShare()
 {
     ReleaseScript(); // it knows elements by their places
     m_PictureBudget = CPictureBudget(CFileBudget::MakePart(m_Params.Share->Pictures));
-    m_Params.Share->Controls += std::exchange(m_ControlCount, 0);
+    m_Params.Share->Controls -= std::exchange(m_ControlCount, 0);
     m_Params.Share->Text += std::exchange(m_TextSize, 0);
 }
 
@@ -314,9 +314,10 @@ bool CGameDrovalinkPage::PressActionKey(s32 key)
 
 bool CGameDrovalinkPage::TakeControls(u32 count, u32 former)
 {
-    if (count > m_Params.Share->Controls + former) return Drop("controls"), false;
-    m_Params.Share->Controls -= count - former;
-    m_ControlCount += count - former;
+    const s64 more = s64(count) - s64(former);
+    if (more > 0 && m_Params.Share->Controls + more > m_Params.Share->GetMostControls()) return Drop("controls"), false;
+    m_Params.Share->Controls += more;
+    m_ControlCount += more;
     return true;
 }
 

@@ -146,8 +146,8 @@ private:
     std::map<u32, CGameDrovalinkEntry*> m_Entries;                 // so are these
     std::map<u32, CGameDrovalinkPlayerList*> m_PlayerLists;
     CFastBuffer<CMwNodRef<CGameDrovalinkControl>> GetClassChildren_Result;
-    u32 m_ControlCount = 0, m_NameCount = 0;
-    s64 m_TextSize = 0;                                              // beyond that of the document, in characters
+    u32 m_NameCount = 0;
+    s64 m_ControlCount = 0, m_TextSize = 0;                          // beyond that of the document, in characters
     std::unordered_map<CFastString, CMwNodRef<CSystemData>> m_Media; // by address
     std::vector<CMwNodRef<CGameDrovalinkQuad>> m_Waiting;            // for pictures
     std::unordered_map<const CSystemData*, bool> m_HasRoomFor;       // of the media: the pictures that were loaded

@@ -57,6 +57,7 @@ struct SGameDrovalinkPageParams {
     bool IsFromOtherHost = false;   // than its address says: there it has no rights
     u32 HttpContext = kPageInBrowser;
     u32 Version = 0;
+    u8 Number = 0; // of this text, for its author: who answers it has not seen the next one
     SDrovalinkDictionary Dictionary = {};
     std::shared_ptr<CPageShare> Share = {}; // with the other pages of its author; null: it is alone
 };

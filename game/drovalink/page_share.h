@@ -30,16 +30,16 @@ public:
     static std::shared_ptr<CPageShare> MakeForServer()
     {
         const auto share = std::make_shared<CPageShare>();
-        share->Controls = 10'000; // 128 players in a table of scores have some 3,000
         share->IsTimed = true;
         return share;
     }
 
-    u32 Controls = 100'000;      // that may still come
-    s64 Text = 10'000'000;       // beyond that of the documents, in characters
+    s64 Controls = 0;            // that are there
+    s64 Text = 10'000'000;       // that may still come, beyond that of the documents, in characters
     CPace Requests{ 50, 1 };     // of scripts, to any web site
     CPace Downloads{ 2000, 10 }; // of pictures and sounds
     const std::shared_ptr<CFileBudget> Pictures = std::make_shared<CFileBudget>(0, CFileBudget::kFloor);
+    s64 GetMostControls() const { return IsTimed ? 10'000 : 100'000; } // a table of scores with 128 players: 3,000
 
     // Half of the time is theirs, but little of it at once, so that no frame is long. Whoever finds none left waits for
     // a later one.

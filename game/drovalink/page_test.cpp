@@ -352,6 +352,13 @@ TEST_F(Pages, HoldSoMuchText)
 
 TEST_F(Pages, HaveSoManyControls)
 {
+    const std::shared_ptr<CPageShare> share = CPageShare::MakeForServer();
+    for (const bool isOfOthers : { true, false }) {
+        const CLogCapture quiet;
+        share->IsTimed = isOfOthers;
+        Show("", { .Share = share });
+        EXPECT_EQ(Page->TakeControls(50'000), !isOfOthers);
+    }
     Show("");
     CLogCapture log;
     EXPECT_TRUE(Page->TakeControls(100'000));

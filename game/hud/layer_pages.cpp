@@ -39,13 +39,11 @@ bool CLayerPages::Place(SPage& page, const SShownLayer& shown) const
 {
     CGamePlaygroundUILayer& layer = *shown.Layer;
     const auto counter = shown.Frame ? std::optional(layer.GetPageCounter()) : std::nullopt;
-    if (page.Counter != counter && (!counter || m_Params.Share->MayBegin()))
+    const bool isEmpty = !counter || layer.GetPage().empty();
+    if (page.Counter != counter && (isEmpty || m_Params.Share->MayBegin()))
         m_Params.Share->Spend([&] {
             page.Counter = counter;
-            if (counter && !layer.GetPage().empty())
-                Load(layer);
-            else
-                Drop(layer);
+            isEmpty ? Drop(layer) : Load(layer);
         });
     const bool isNew = page.Counter == counter;
     CGameDrovalinkFrame* const root = layer.LocalPage ? layer.LocalPage->GetMainFrame() : nullptr;
@@ -66,7 +64,9 @@ void CLayerPages::Load(CGamePlaygroundUILayer& layer) const
         Log(Format("A page is not shown. Line %d: %s", document->ErrorRow(), document->ErrorDesc()));
         return Drop(layer);
     }
+    SGameDrovalinkPageParams params = m_Params;
+    params.Number = layer.GetPageCounter();
     const CMwNodRef<CGameDrovalinkPage> former =
-        std::exchange(layer.LocalPage, CMwNodRef<CGameDrovalinkPage>(new CGameDrovalinkPage(m_Params)));
+        std::exchange(layer.LocalPage, CMwNodRef<CGameDrovalinkPage>(new CGameDrovalinkPage(std::move(params))));
     layer.LocalPage->LoadFromXml(document->RootElement(), document, former);
 }

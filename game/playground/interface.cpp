@@ -201,7 +201,7 @@ void CGamePlaygroundInterface::Update()
     if (m_Chat) m_Chat->Update(now, ui.Has(SGameUIValues::OverlayHideChat) || ui.Has(SGameUIValues::OverlayHideAll));
     const auto layers = config->GetLayers(); // which scripts of pages may change
     const bool hasScores = m_AreScoresShown || (m_IsAltMenuShown && !ui.Has(SGameUIValues::AltMenuNoCustomScores));
-    m_Pages->Show(FindSentPages(), layers, { hasScores, m_IsAltMenuShown });
+    m_Pages->Show(layers, { hasScores, m_IsAltMenuShown }, FindSentPages());
 }
 
 // Whoever is there at the end of the race celebrates.

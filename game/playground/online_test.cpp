@@ -258,6 +258,7 @@ TEST_F(OnlinePlayground, AServerHearsWhatIsClickedMeanwhile)
     const CPageShare& share = *Session.PlayersUI->PageShare;
     CGameNetFormPlayground form(CGameNetFormPlayground::Page);
     form.PageShown = { .Counter = 1,
+                       .HidesOnClick = true,
                        .Xml = "<drovalink id='a' version='1'><quad sizen='9 9' action='Yes' actionkey='2'/>" };
     for (int i = 0; i < 3000; ++i) form.PageShown.Xml += "<label text='1'/>";
     form.PageShown.Xml += "</drovalink>";
@@ -279,14 +280,16 @@ TEST_F(OnlinePlayground, AServerHearsWhatIsClickedMeanwhile)
     for (const bool isBeingRead : { false, true })
         for (const bool isKey : { false, true }) {
             answers = {};
+            const u8 seen = form.PageShown.Counter++;
             pages.Take(form);
             ASSERT_TRUE(await([&] { return isBeingRead ? share.UnreadPages == 1 : !pages.Get()[0]->Shown; }));
             isKey ? void(static_cast<CTestPlayground&>(*Game->CurrentPlayground.Nod()).GetInterface()->PressPageKey(2))
                   : click();
             Run(20);
             const SPlayerPageAnswer* const answer = answers.FindPageAnswer("a");
-            EXPECT_TRUE(answer && answer->Answer == "Yes") << isBeingRead << isKey;
-            ASSERT_TRUE(await(isWhole));
+            ASSERT_TRUE(answer && answer->Answer == "Yes") << isBeingRead << isKey;
+            EXPECT_EQ(answer->AckSerial, seen) << "he answers what he sees";
+            ASSERT_TRUE(await(isWhole)) << "the next one comes all the same";
         }
 }
 

@@ -15,19 +15,22 @@ static bool IsShown(const CGamePlaygroundUILayer& layer, const CPlayerPages::SSh
 }
 
 // However long the ones take, the others have their turn.
-void CPlayerPages::Show(const CGameShownPages* sent, FLayers layers, const SShown& shown)
+void CPlayerPages::Show(FLayers layers, const SShown& shown, const CGameShownPages* sent)
 {
     m_Turns.ForEach(2, [&](size_t i) {
         const bool hasTime = m_Params.Share->HasTime();
         if (i == 1)
-            Show(layers, shown);
+            ShowLayers(layers, shown);
         else if (sent)
-            Show(*sent);
+            ShowSent(*sent);
         return hasTime;
     });
+    if (!m_Frame) return;
+    SetControlVisible(m_Frame.Get(), !m_Frame->GetChilds().empty());
+    if (m_Frame->GetSector()) m_Params.Share->Spend([this] { m_Frame->UpdateDirtyLayout(); }); // draws what is new
 }
 
-void CPlayerPages::Show(FLayers layers, const SShown& shown)
+void CPlayerPages::ShowLayers(FLayers layers, const SShown& shown)
 {
     m_Shown.clear();
     for (const CMwNodRef<CGamePlaygroundUILayer>& layer : layers)
@@ -37,18 +40,17 @@ void CPlayerPages::Show(FLayers layers, const SShown& shown)
     m_LayerTurns.ForEach(m_Shown.size(), [&, each = m_Shown](size_t i) { // their scripts may end the game
         return Update(each[i].Layer->LocalPage, each[i].IsVisible);
     });
-    if (!m_Frame) return;
-    SetControlVisible(m_Frame.Get(), !m_Frame->GetChilds().empty());
-    if (m_Frame->GetSector()) m_Params.Share->Spend([this] { m_Frame->UpdateDirtyLayout(); }); // draws what is new
 }
 
-void CPlayerPages::Show(const CGameShownPages& sent)
+void CPlayerPages::ShowSent(const CGameShownPages& sent)
 {
     if (!m_Frame) return;
     m_SentTurns.ForEach(sent.Get().size(), [&, pages = sent.Get()](size_t i) { // their scripts may end some
         const CMwNodRef<CGameNetDrovalinkPage>& page = pages[i];
         const auto load = [&] {
-            page->Shown = new CGameDrovalinkPage(m_Params);
+            SGameDrovalinkPageParams params = m_Params;
+            params.Number = page->Number;
+            page->Shown = new CGameDrovalinkPage(std::move(params));
             page->Shown->LoadFromXml(page->Element, page->Document, std::exchange(page->Former, {}));
             page->Shown->AttachToFrame(*m_Frame);
         };

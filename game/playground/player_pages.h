@@ -21,13 +21,13 @@ public:
         bool Scores = false, AltMenu = false;
     };
     using FLayers = std::span<const CMwNodRef<CGamePlaygroundUILayer>>;
-    void Show(const CGameShownPages* sent, FLayers layers, const SShown& shown); // those of the server, too
-    void Show(FLayers layers, const SShown& shown);
+    void Show(FLayers layers, const SShown& shown, const CGameShownPages* sent = nullptr); // by the server's tools
     void OnInputEvent(const SInputValue& event, const CGameShownPages* sent);
     bool PressActionKey(s32 key, const CGameShownPages* sent); // false: no page has a button for it
 
 private:
-    void Show(const CGameShownPages& sent);
+    void ShowLayers(FLayers layers, const SShown& shown);
+    void ShowSent(const CGameShownPages& sent);
     std::vector<CMwNodRef<CGameDrovalinkPage>> GetSeen(const CGameShownPages* sent) const;
     bool Update(const CMwNodRef<CGameDrovalinkPage>& page, bool isVisible) const; // false: it has to wait
 

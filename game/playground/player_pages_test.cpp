@@ -67,7 +67,7 @@ TEST_F(ModePages, AreSeenWholeOrNotAtAll)
     EXPECT_EQ(GetSeen(), FSeen());
     Layers[0]->SetIsVisible(true);
     change("three", {});
-    EXPECT_EQ(Share->Controls, 6999u);
+    EXPECT_EQ(Share->Controls, 3001);
 }
 
 // What it hides or fills in is never seen as it was written, whatever else takes the time.

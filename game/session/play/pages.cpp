@@ -241,6 +241,7 @@ void CGameShownPages::Answer(const SDrovalinkAction& action)
     if (action.Action.empty() || !action.Page) return;
     CGameNetFormPlayground form(CGameNetFormPlayground::PageAnswer);
     form.Answered.Answer = action.Action;
+    form.Answered.Instance = action.Page->GetParams().Number;
     const auto isClicked = [&](const auto& page) { return page && page->IsSeenAs(*action.Page); };
     const auto found = std::ranges::find_if(
         m_Pages, [&](const auto& page) { return isClicked(page->Shown) || isClicked(page->Former); });
@@ -249,12 +250,16 @@ void CGameShownPages::Answer(const SDrovalinkAction& action)
     if (found == m_Pages.end() && layer == layers.end()) return;
     const CMwNodRef<CGameNetDrovalinkPage> page(found == m_Pages.end() ? nullptr : found->Get());
     form.Answered.PageId = page ? page->Id : CFastString((*layer)->GetId().GetText());
-    form.Answered.Instance = page ? page->Number : (*layer)->GetPageCounter();
-    if (page && page->HidesOnClick) m_Pages.erase(found);
     FitUIText(form.Answered.Answer, kLongestName);
     for (const auto& [place, entry] : action.Page->GetEntries())
         if (!entry->Name.empty() && entry->Name.size() <= kLongestName &&
             form.Answered.Entries.size() < SPlayerPageAnswer::kMaxEntries)
             form.Answered.Entries.push_back({ entry->Name, entry->Value });
+    if (page && page->HidesOnClick) { // not the next version, which nobody has seen
+        if (page->Shown.Get() == action.Page)
+            m_Pages.erase(found);
+        else
+            action.Page->Clear();
+    }
     SendGameFormToServer(m_Session, form);
 }
