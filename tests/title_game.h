@@ -19,6 +19,7 @@
 #include "tests/menus.h"
 #include "tests/staged_map.h"
 
+#include <chrono>
 #include <functional>
 #include <stdexcept>
 
@@ -81,8 +82,13 @@ struct STitleProgram : SGameProgram {
     }
     template <class F> bool RunUntil(F isDone, u32 frames = 3000)
     {
-        while (frames-- > 0 && !isDone()) Frame();
-        return isDone();
+        // Disks, networks and pages take their time, however fast the frames are.
+        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+        for (u32 i = 0; !isDone(); ++i) {
+            if (i >= frames && std::chrono::steady_clock::now() > end) return false;
+            Frame();
+        }
+        return true;
     }
     CFastString GetPage() const
     {

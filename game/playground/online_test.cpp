@@ -260,7 +260,7 @@ TEST_F(OnlinePlayground, AServerHearsWhatIsClickedMeanwhile)
     form.PageShown = { .Counter = 1,
                        .HidesOnClick = true,
                        .Xml = "<drovalink id='a' version='1'><quad sizen='9 9' action='Yes' actionkey='2'/>" };
-    for (int i = 0; i < 3000; ++i) form.PageShown.Xml += "<label text='1'/>";
+    for (int i = 0; i < 9000; ++i) form.PageShown.Xml += "<label text='1'/>";
     form.PageShown.Xml += "</drovalink>";
     const auto await = [&](const auto& isSo) {
         for (int i = 0; i < 10'000 && !isSo(); ++i) Run(1);

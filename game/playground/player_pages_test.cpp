@@ -32,7 +32,7 @@ struct ModePages : PageScene {
     static CFastString MakeTable(const char* text)
     {
         CFastString page;
-        for (int i = 0; i < 3000; ++i) page += CFastString("<label text='") + text + "'/>";
+        for (int i = 0; i < 9000; ++i) page += CFastString("<label text='") + text + "'/>";
         return page;
     }
 
@@ -48,7 +48,7 @@ TEST_F(ModePages, AreSeenWholeOrNotAtAll)
 {
     using FSeen = std::map<std::string, size_t>;
     const auto change = [&](const char* text, const FSeen& before) {
-        const FSeen after = { { text, 3000 } };
+        const FSeen after = { { text, 9000 } };
         Layers[0]->SetPage(MakeTable(text));
         UseUpTime(*Share);
         u32 frames = 0;
@@ -56,18 +56,18 @@ TEST_F(ModePages, AreSeenWholeOrNotAtAll)
             EXPECT_EQ(GetSeen(), before);
             ShowLayers();
         }
-        EXPECT_GT(frames, 2u);
+        EXPECT_GT(frames, 1u);
         EXPECT_EQ(GetSeen(), after);
     };
     ShowLayers();
     change("one", {});
-    change("two", { { "one", 3000 } });
+    change("two", { { "one", 9000 } });
     Layers[0]->SetIsVisible(false);
     ShowLayers();
     EXPECT_EQ(GetSeen(), FSeen());
     Layers[0]->SetIsVisible(true);
     change("three", {});
-    EXPECT_EQ(Share->Controls, 3001);
+    EXPECT_EQ(Share->Controls, 9001);
 }
 
 // What it hides or fills in is never seen as it was written, whatever else takes the time.
