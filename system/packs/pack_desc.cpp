@@ -9,6 +9,7 @@
 #include "system/fid_container.h"
 #include "system/file_operations.h"
 #include "system/packs/pack_manager.h"
+#include "system/packs/sharing.h"
 #include "system/paths.h"
 
 MW_CLASS_TABLE(CSystemPackDesc) = {
@@ -83,12 +84,21 @@ bool CSystemPackDesc::WasReplaced() const
     return time != ~0ull && time != m_FileTime;
 }
 
+// What is seen or heard by itself. Models refer to their pictures by the files, and WAV files are read while they play.
+static bool IsMedium(CSystemFid& fid)
+{
+    const CMwNod* const nod = fid.Nod;
+    return nod && nod->IsKindOf(ClassIdOf<CPlugFile>) && !nod->IsKindOf(ClassIdOf<CPlugFileWav>) &&
+           GetSharing(fid) == ESharing::ByName;
+}
+
 void CSystemPackDesc::RecomputeChecksum()
 {
     const SSha256 checksum = m_Fid ? ComputeFidChecksum(*m_Fid) : SSha256();
     if (checksum == SSha256()) return; // perhaps only for now
     m_FileTime = GetFileChangeTime(m_Fid->GetFullFileName());
-    if (m_Container && Checksum != kInContainer && Checksum != checksum) { // it has the former content
+    const bool isNew = Checksum != kInContainer && Checksum != checksum;
+    if (isNew && (m_Container || IsMedium(*m_Fid))) { // what is loaded has the former content
         m_Container = nullptr;
         m_Fid->UnlinkNod();
     }

@@ -2,9 +2,14 @@
 
 #include "core/class_registry.h"
 #include "game/application/ctn_app.h"
+#include "game/map/blocks/anchored_object.h"
+#include "game/map/blocks/block_info.h"
 #include "game/map/catalog/catalog.h"
+#include "game/map/document/challenge.h"
+#include "game/map/object_info.h"
 #include "game/resources.h"
 #include "game/user_folders.h"
+#include "platform/file_times.h"
 #include "system/engine.h"
 #include "system/fid_nod_ref.h"
 #include "system/read_header_chunk.h"
@@ -136,6 +141,31 @@ void AddCollectors(CGameCtnApp& app, std::span<CSystemFid* const> files)
         const CMwNodRef<CGameCtnArticle> article = CGameCtnArticle::CreateFromFid(*file);
         if (article && app.GlobalCatalog->AddArticle(*article)) SetPageByFolder(*article);
     }
+}
+
+// Meshes and pictures count, too: several models may have the same.
+static bool HaveModelFilesChanged()
+{
+    static std::vector<std::pair<const CSystemFid*, u64>> s_Files; // when they were written, as of the last map
+    std::vector<std::pair<const CSystemFid*, u64>> files;
+    for (const char16_t* const name : { u"Blocks\\", u"WorkBlocks\\" })
+        if (CSystemFids* const folder = CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(name))
+            for (const CSystemFid* const file : folder->CollectFids())
+                if (!file->IsInContainer()) files.emplace_back(file, GetFileChangeTime(file->GetFullFileName()));
+    s_Files.swap(files);
+    return s_Files != files;
+}
+
+void ReleaseFormerModels(const CGameCtnApp& app, const CGameCtnChallenge& next)
+{
+    if (!HaveModelFilesChanged()) return;
+    if (!next.Grid) // it may have been played before
+        for (const auto& item : next.AnchoredObjects) item->ObjectInfo = nullptr;
+    for (const auto& chapter : app.GlobalCatalog->Chapters)
+        for (const auto& article : chapter->GetArticles())
+            if (article->CollectorFid && CSystemEngine::s_Instance->IsUserContent(*article->CollectorFid))
+                article->Purge();
+    CGameCtnBlockInfo::ReleaseRings();
 }
 
 CGameCtnChapter* AddOrRefreshCollectionChapter(CGameCtnApp& app, CSystemFid* collection)

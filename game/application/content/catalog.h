@@ -4,6 +4,7 @@
 
 class CGameCtnApp;
 class CGameCtnArticle;
+class CGameCtnChallenge;
 class CGameCtnChapter;
 class CSystemFid;
 
@@ -13,5 +14,7 @@ void BuildCatalog(CGameCtnApp& app);
 void FillChapterArticles(CGameCtnApp& app, CGameCtnChapter& chapter);     // anew
 void AddCollectors(CGameCtnApp& app, std::span<CSystemFid* const> files); // those among them that have come
 void SetPageByFolder(CGameCtnArticle& article);                           // of the user's own blocks
+// Players export theirs anew beside the running game: all are read again before the next map when any file has changed.
+void ReleaseFormerModels(const CGameCtnApp& app, const CGameCtnChallenge& next);
 // For titles, which bring collections of their own. Null when the file is none.
 CGameCtnChapter* AddOrRefreshCollectionChapter(CGameCtnApp& app, CSystemFid* collection);

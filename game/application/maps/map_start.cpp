@@ -3,6 +3,7 @@
 #include "core/commands/clock.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "game/application/advertising.h"
+#include "game/application/content/catalog.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/running_map.h"
 #include "game/application/maps/undo_stack.h"
@@ -96,6 +97,7 @@ CMwRoutine StartMap(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, EUse use
 {
     if (!map) co_return;
     if (app.GetChallenge()) app.UnloadChallenge();
+    ReleaseFormerModels(app, *map);
     const bool hasScreen = tips && app.Viewport && !app.Game.IsServer;
     if (hasScreen) co_await AnnounceStart(app);
     CMapStart start(app);

@@ -17,6 +17,7 @@
 #include "hms/physics/coll_zone.h"
 #include "hms/zone.h"
 #include "plug/engine.h"
+#include "plug/geometry/solid2_model.h"
 #include "plug/physics/map_object_models.h"
 #include "plug/skin/game_skin.h"
 #include "scene/characters/animation/skel_binding.h"
@@ -37,6 +38,8 @@
 #include "tests/staged_map.h"
 
 #include <gtest/gtest.h>
+
+#include <thread>
 
 namespace {
 
@@ -201,6 +204,38 @@ TEST_F(MapStart, CharactersKnowTheClipsOfItsItems)
     ASSERT_TRUE(clips);
     EXPECT_NE(clips->AnimFile->FindPhasedClip(CMwId("Sit")), kNoAnimIndex);
     runner->RemoveFromScene();
+}
+
+// Artists export them beside the running game. The item's own file stays as it was.
+TEST_F(MapStart, ItemsHaveTheMeshThatWasExportedLast)
+{
+    const CLogCapture quiet;
+    CSystemFids& user = *Files->GetUserFolder();
+    const auto exportMesh = [&](const char* name) {
+        const CMwNodRef<CPlugSolid2Model> mesh = new CPlugSolid2Model;
+        mesh->Name = CMwId(name);
+        const std::vector<u8> file = SaveFile(*mesh);
+        Files.Disk.Write("user/Blocks/Moon/Lamp.Mesh.kvz", { reinterpret_cast<const char*>(file.data()), file.size() });
+    };
+    exportMesh("first");
+    CMwNodRef<CGameCtnObjectInfo> lamp = new CGameCtnObjectInfo;
+    lamp->Ident = Ident(CMwId("Lamp"));
+    lamp->VisModelStatic = CSystemArchiveNod::LoadNodFromPath(u"Blocks\\Moon\\Lamp.Mesh.kvz", &user);
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Blocks\\Moon\\Lamp.ObjectInfo.kvz", *lamp, &user));
+    Chapter->AddArticleSorted(*CGameCtnArticle::CreateFromFid(*lamp->Fid));
+    lamp = nullptr;
+    const CMwNodRef<CGameCtnAnchoredObject> item = new CGameCtnAnchoredObject;
+    item->Identifier = Ident(CMwId("Lamp"));
+    item->BlockUnitCoord = CGameCtnAnchoredObject::kNoCell;
+    Map->AnchoredObjects.push_back(item);
+    for (const char* const name : { "first", "second", "third" }) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(10)); // disks count coarsely
+        exportMesh(name);
+        Start();
+        ASSERT_TRUE(item->ObjectInfo && item->ObjectInfo->VisModelStatic);
+        EXPECT_EQ(static_cast<CPlugSolid2Model&>(*item->ObjectInfo->VisModelStatic).Name, CMwId(name));
+        App->UnloadChallenge();
+    }
 }
 
 TEST_F(MapStart, TheSecondMapTakesTheFirstOneDown)

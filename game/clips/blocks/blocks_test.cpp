@@ -27,6 +27,8 @@
 #include "tests/played_clip.h"
 #include "tests/tiny_picture.h"
 
+#include <thread>
+
 TEST(MediaBlocks, PlayWhereNothingIsThere)
 {
     for (const SMediaBlockKind& kind : GetMediaBlockKinds()) {
@@ -193,6 +195,29 @@ TEST_F(MediaTexts, ShowPicturesOfTheUser)
         EXPECT_EQ(stage.Scene->CameraMaps->Maps[0].Bitmap->Image->Layout().Width, 1u);
     }
     EXPECT_TRUE(stage.Scene->CameraMaps->Maps.empty());
+}
+
+// While the clip is edited. Who draws it chooses it again.
+TEST_F(MediaTexts, ShowPicturesAsTheyWereDrawnLast)
+{
+    CInstallation files;
+    CSystemPackManager packs;
+    const CMwNodRef<CPlugBitmap> model = new CPlugBitmap;
+    const CMwNodRef<CGameResources> resources = new CGameResources;
+    resources->DefaultMTBlockBitmapFid.Nod = model;
+    CurrentGame().Resources = resources.Get();
+    const CMwNodRef<CGameCtnMediaBlockImage> image = new CGameCtnMediaBlockImage;
+    SPlayedClip clip;
+    clip.Add(*image);
+    clip.Start(1);
+    for (const u32 width : { 1, 2, 3 }) {
+        std::string picture = TinyPicture() + "efghijkl";
+        picture[12] = char(width);
+        std::this_thread::sleep_for(std::chrono::milliseconds(10)); // disks count coarsely
+        files.Disk.Write("user/Media/Tiny.tga", picture);
+        image->SetImageFile(&packs.GetPackDescForFid(*files->GetUserFolder()->GetFidByPath(u"Media\\Tiny.tga")));
+        EXPECT_EQ(Member<CMwNodRef<CPlugBitmap>>(*image, "Bitmap")->Image->Layout().Width, width);
+    }
 }
 
 TEST(MediaUi, ShowsItsInterfaceWhileItLasts)
