@@ -59,9 +59,21 @@ public:
         const SSpending spending(*this);
         work();
     }
-    bool MayBegin() { return UnreadPages == 0 && HasTime(); } // with a page
-    u32 UnreadPages = 0;                                      // which have begun
-    bool IsTimed = false;                                     // others have made them
+
+    bool IsFree() { return HasTime() && UnreadPages == 0; } // for the next page
+    // While both authors wait they have their turns, however often the ones change their pages.
+    enum EAuthor { kTools, kMode };
+    bool MayBegin(EAuthor author)
+    {
+        const bool isFree = IsFree(); // in a new frame
+        m_AskFrames[author] = m_Frame;
+        const bool isOthersTurn = IsTimed && m_Latest == author && m_Frame - m_AskFrames[!author] <= 1;
+        if (!isFree || isOthersTurn) return false;
+        m_Latest = author;
+        return true;
+    }
+    u32 UnreadPages = 0;  // which have begun
+    bool IsTimed = false; // others have made them
 
 private:
     struct SSpending {
@@ -86,4 +98,6 @@ private:
     s64 m_Time = 0;
     u64 m_LastLook = 0, m_Start = 0; // of the present work
     u32 m_Frame = 0, m_Depth = 0;
+    u32 m_AskFrames[2] = {}; // when each author last wanted to begin
+    EAuthor m_Latest = kTools;
 };

@@ -40,7 +40,7 @@ bool CLayerPages::Place(SPage& page, const SShownLayer& shown) const
     CGamePlaygroundUILayer& layer = *shown.Layer;
     const auto counter = shown.Frame ? std::optional(layer.GetPageCounter()) : std::nullopt;
     const bool isEmpty = !counter || layer.GetPage().empty();
-    if (page.Counter != counter && (isEmpty || m_Params.Share->MayBegin()))
+    if (page.Counter != counter && (isEmpty || m_Params.Share->MayBegin(CPageShare::kMode)))
         m_Params.Share->Spend([&] {
             page.Counter = counter;
             isEmpty ? Drop(layer) : Load(layer);

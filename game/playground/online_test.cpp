@@ -324,6 +324,33 @@ TEST_F(OnlinePlayground, TheToolsOfAServerLeaveTimeToItsMode)
     EXPECT_GE(count(), before + 5);
 }
 
+// Also when they send more than can be shown.
+TEST_F(OnlinePlayground, TheToolsOfAServerLetItsModeBegin)
+{
+    JoinOther();
+    CGamePlaygroundUILayer* const layer = Other.Do([&] { return ShowLayer(*Other); });
+    Run(100);
+    const CLogCapture quiet;
+    CGameNetFormPlayground form(CGameNetFormPlayground::Page);
+    for (int i = 0; i < 4; ++i) {
+        form.PageShown.Xml += "<drovalink id='" + std::to_string(i) + "' version='1'>";
+        for (int k = 0; k < 1500; ++k) form.PageShown.Xml += "<label text='1'/>";
+        form.PageShown.Xml += "</drovalink>";
+    }
+    form.PageShown.Xml = "<drovalinks>" + form.PageShown.Xml + "</drovalinks>";
+    const auto& layers = Session.UIConfigMgr->GetLocalPlayerConfig().GetLayers();
+    const auto isShown = [&] {
+        const auto& page = layers[0]->LocalPage;
+        return page && page->GetParams().Number == layer->GetPageCounter();
+    };
+    for (int i = 0; i < 1500 && (i <= 200 || !isShown()); ++i) {
+        if (i == 200) Other.Do([&] { layer->SetPage("<label text='next'/>"); });
+        if (i % 5 == 0) Session.PlayersUI->Pages.Take(form);
+        Run(1);
+    }
+    EXPECT_TRUE(isShown());
+}
+
 // He comes before the drivers, follows one, flies, clicks another one, and obeys the mode.
 TEST_F(OnlinePlayground, WhoWatchesSeesWhomHeWants)
 {

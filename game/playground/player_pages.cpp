@@ -54,7 +54,7 @@ void CPlayerPages::ShowSent(const CGameShownPages& sent)
             page->Shown->LoadFromXml(page->Element, page->Document, std::exchange(page->Former, {}));
             page->Shown->AttachToFrame(*m_Frame);
         };
-        if (!page->Shown && m_Params.Share->MayBegin()) m_Params.Share->Spend(load);
+        if (!page->Shown && m_Params.Share->MayBegin(CPageShare::kTools)) m_Params.Share->Spend(load);
         return page->Shown && Update(page->Shown, true);
     });
 }

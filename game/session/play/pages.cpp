@@ -167,7 +167,7 @@ void CGameShownPages::Take(const CGameNetFormPlayground& form)
 void CGameShownPages::ReadArrived()
 {
     const std::shared_ptr<CPageShare> share = m_Session.PlayersUI->PageShare;
-    while (!m_Arrived.empty() && share->MayBegin()) {
+    while (!m_Arrived.empty() && share->MayBegin(CPageShare::kTools)) {
         const SArrived next = std::move(m_Arrived.front());
         m_Arrived.pop_front();
         share->Spend([&] { Read(next); });
