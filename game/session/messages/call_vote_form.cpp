@@ -11,15 +11,6 @@ u32 CGameNetFormCallVote::GetWays() const
     return Kind == Ballot || Kind == MapsRequest || Kind == SettingsRequest ? kToServer : kFromServer;
 }
 
-static void DoIdentifier(SNetFormCursor& fields, SGameCtnIdentifier& identifier)
-{
-    for (CMwId* const id : { &identifier.Id, &identifier.Collection, &identifier.Author }) {
-        CFastString text = id->GetText();
-        fields.DoText(&text, 0, kMaxName);
-        if (!fields.IsWriting) id->SetText(text);
-    }
-}
-
 static void DoValue(SNetFormCursor& fields, EScriptType type, CScriptSetting::SValue& value)
 {
     constexpr u32 kMaxText = 5000;
@@ -69,7 +60,7 @@ void CGameNetFormCallVote::ArchiveFields(SNetFormCursor& fields)
     case Maps:
         DoList(fields, MapList, 0xFFFF, [&](SMap& map) {
             DoCut(fields, &map.Name, kMaxName);
-            DoIdentifier(fields, map.Identifier);
+            for (CFastString* const id : { &map.Uid, &map.Collection, &map.Author }) fields.DoText(id, 0, kMaxName);
         });
         break;
     case Settings: {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "game/identifier.h"
 #include "game/session/messages/game_form.h"
 #include "script/setting.h"
 
@@ -27,7 +26,7 @@ class CGameNetFormCallVote : public CGameNetForm {
 
     struct SMap {
         CFastStringInt Name;
-        SGameCtnIdentifier Identifier;
+        CFastString Uid = "Unassigned", Collection = Uid, Author = Uid; // texts of ids, which would stay for good
     };
     std::vector<SMap> MapList;
     CScriptSettings ScriptSettings;

@@ -1,3 +1,4 @@
+#include "core/known_id.h"
 #include "core/log.h"
 #include "game/session/handshake.h"
 #include "game/session/messages/admin_form.h"
@@ -248,13 +249,16 @@ TEST(GameMessages, OnlyWholeBodiesAreTaken)
 TEST(GameMessages, ServersTellTheirMapsAndSettings)
 {
     CGameNetFormCallVote maps(CGameNetFormCallVote::Maps);
-    maps.MapList = { { u"Stra\u00DFe", { CMwId("uid"), CMwId::FromNumber(26), CMwId("bob") } }, {} };
+    maps.MapList = { { u"Stra\u00DFe", "a map of strangers", "#26", "bob" }, {} };
     const auto readMaps = ReadBody(9, WriteBody(maps));
     ASSERT_TRUE(readMaps);
     const auto& list = static_cast<CGameNetFormCallVote&>(*readMaps).MapList;
     ASSERT_EQ(list.size(), 2u);
     EXPECT_EQ(list[0].Name, maps.MapList[0].Name);
-    EXPECT_EQ(list[0].Identifier, maps.MapList[0].Identifier);
+    EXPECT_EQ(list[0].Uid, "a map of strangers");
+    EXPECT_EQ(list[0].Collection, "#26");
+    EXPECT_EQ(list[0].Author, "bob");
+    EXPECT_FALSE(FindKnownId("a map of strangers").IsAssigned()) << "a name that stays for good";
 
     CGameNetFormCallVote settings(CGameNetFormCallVote::Settings);
     const CScriptSetting::SValue values[] = { { EScriptType::Boolean, 1 },

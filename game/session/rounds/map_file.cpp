@@ -1,6 +1,7 @@
 #include "game/session/rounds/map_file.h"
 
 #include "core/archive_fields.h"
+#include "core/known_id.h"
 #include "core/text/format.h"
 #include "game/application/maps/load.h"
 #include "game/map/document/challenge.h"
@@ -139,8 +140,7 @@ void CGameMapExchange::Request(CMwId uid)
 
 void CGameMapExchange::OnRequest(CClassicArchive& archive, u8 player)
 {
-    CMwId uid;
-    DoFields(archive, uid);
+    const CMwId uid = ReadKnownId(archive);
     if (const SNetServerConnectionRef client = m_Session.Server->FindPlayer(player)) InfoOf(*client).WantedMap = uid;
 }
 

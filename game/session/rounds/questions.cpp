@@ -14,7 +14,10 @@
 static std::vector<CGameNetFormCallVote::SMap> ListMaps(const CGameCtnNetwork& session)
 {
     std::vector<CGameNetFormCallVote::SMap> maps;
-    for (const CGameServerMaps::SMap& map : session.Maps->Get()) maps.push_back({ map.Info->Name, map.Info->MapIdent });
+    for (const CGameServerMaps::SMap& map : session.Maps->Get()) {
+        const SGameCtnIdentifier& ident = map.Info->MapIdent;
+        maps.push_back({ map.Info->Name, ident.Id.GetText(), ident.Collection.GetText(), ident.Author.GetText() });
+    }
     return maps;
 }
 
@@ -51,7 +54,7 @@ CMwRoutineOf<std::optional<std::vector<SServerMap>>> GetMapList(CMwNodRef<CGameC
                                   &SGameServerAnswers::WaitsForMaps);
     if (!maps) co_return std::nullopt;
     std::vector<SServerMap> shown;
-    for (const CGameNetFormCallVote::SMap& map : *maps) shown.push_back({ map.Name, map.Identifier.Author.GetText() });
+    for (const CGameNetFormCallVote::SMap& map : *maps) shown.push_back({ map.Name, map.Author });
     co_return shown;
 }
 
