@@ -52,12 +52,23 @@ static void TakeTransferForm(CGameNetwork& session, CNetFileTransferForm& form, 
     if (!session.IsServer || !isPlayer || target == CNetFileTransferForm::kNoPlayer ||
         target == session.LocalPlayer->GetPlayerId())
         return session.FileTransfer->OnFormReceived(form, *sender.Connection);
+    if (form.Kind == CNetFileTransferForm::Data) return; // players send it by connections of their own
     if (const SNetServerConnectionRef client = session.Server->FindPlayer(target))
         session.Server->SendForm(*client, form);
 }
 
-static void TakeGameForm(CGameNetwork& session, CGameNetForm& form, u8 sender)
+// Programs beside the game write to one player at a time, and little.
+static bool MayPassOn(CGameNetwork& session, const CGameNetForm& form, SNetServerConnection& sender)
 {
+    if (!form.IsKindOf(ClassIdOf<CGameNetFormTunnel>)) return true;
+    const size_t size = static_cast<const CGameNetFormTunnel&>(form).Data.size();
+    return form.Target != CGameNetForm::kToAll && form.Target != CGameNetForm::kToReferees &&
+           size <= CGameMessagePipe::kMaxSize && InfoOf(sender).Tunnels.Take(session.Server->GetNow());
+}
+
+static void TakeGameForm(CGameNetwork& session, CGameNetForm& form, SNetServerConnection& client)
+{
+    const u8 sender = InfoOf(client).PlayerId;
     if (form.Sender != sender) Refuse();
     if (!FindPlayerInfoById(session, sender)) return;
     const bool isForAll = form.Target == CGameNetForm::kToAll, isForServer = form.Target == CGameNetForm::kServer;
@@ -65,10 +76,11 @@ static void TakeGameForm(CGameNetwork& session, CGameNetForm& form, u8 sender)
     if (isForServer) return void(session.OnGameFormReceived(form));
     const bool isForUs = isForAll || form.Target == session.LocalPlayer->GetPlayerId();
     if ((isForUs && session.OnGameFormReceived(form)) || !session.AcceptFormFromPeer(form)) return;
+    if (!MayPassOn(session, form, client)) return;
     if (isForAll) return session.Server->SendToAll(form);
     if (form.Target == CGameNetForm::kToReferees) return SendToReferees(session, form);
-    if (const SNetServerConnectionRef client = session.Server->FindPlayer(form.Target))
-        session.Server->SendForm(*client, form);
+    if (const SNetServerConnectionRef receiver = session.Server->FindPlayer(form.Target))
+        session.Server->SendForm(*receiver, form);
 }
 
 bool CGameNetwork::OnGameFormReceived(CGameNetForm& form)
@@ -102,7 +114,7 @@ bool OnFormFromClient(CGameNetwork& session, CNetNod& form, SNetServerConnection
     else if (form.IsKindOf(ClassIdOf<CGameNetFormAdmin>))
         OnAdminFormReceived(session, static_cast<CGameNetFormAdmin&>(form), &client);
     else if (form.IsKindOf(ClassIdOf<CGameNetForm>))
-        TakeGameForm(session, static_cast<CGameNetForm&>(form), id);
+        TakeGameForm(session, static_cast<CGameNetForm&>(form), client);
     else
         return false;
     return true;

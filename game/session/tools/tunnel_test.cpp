@@ -1,7 +1,8 @@
 #include "game/session/tools/tunnel.h"
 
 #include "game/session/listener.h"
-#include "game/session/messages/game_form.h"
+#include "game/session/messages/tunnel_form.h"
+#include "game/session/sending.h"
 #include "tests/game_tools.h"
 
 #include <deque>
@@ -73,6 +74,31 @@ TEST_F(GameTunnel, TakesWhatFits)
     const CFastString data = "<base64>aGk=</base64>";
     EXPECT_TRUE(Has(Call("TunnelSendDataToId", { Int(256), data }), "Player unknown."));
     EXPECT_TRUE(Has(Call("TunnelSendDataToLogin", { "BOB, nobody", data }), "Login unknown."));
+}
+
+// Whatever his program is.
+TEST_F(GameTunnel, NobodyFloodsOthers)
+{
+    CNetMachine<>& eve = Join("eve");
+    CNetMachine<>& bob = Join("bob");
+    CPipe pipe;
+    bob->Tunnel->Pipe = &pipe;
+    const auto flood = [&](u8 target) {
+        eve.Do([&] {
+            for (int i = 0; i < 300; ++i) {
+                CGameNetFormTunnel message;
+                message.Data = Bytes("x");
+                SendGameForm(*eve, message, target);
+            }
+        });
+        Run(50);
+        return std::exchange(pipe.Heard, {}).size();
+    };
+    EXPECT_EQ(flood(CGameNetForm::kToAll), 0u);
+    const size_t count = flood(bob->LocalPlayer->GetPlayerId());
+    EXPECT_GE(count, 100u);
+    EXPECT_LT(count, 150u);
+    bob->Tunnel->Pipe = nullptr;
 }
 
 TEST_F(GameTunnel, LosesNothing)
