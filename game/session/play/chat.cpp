@@ -170,6 +170,8 @@ void ReceiveChat(CGameNetwork& session, CClassicArchive& archive, const SNetServ
     if (client) { // whatever he says of himself
         line.Sender = InfoOf(*client).PlayerId;
         line.Style = SLine::OfPlayer;
+        constexpr size_t kMostShown = 512; // letters; commands go to tools alone, as they are
+        if (!IsCommand(line)) line.Text = line.Text.substr(0, kMostShown);
     }
     TakeLine(session, line, false);
 }

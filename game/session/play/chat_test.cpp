@@ -102,4 +102,9 @@ TEST(PlayersChat, NobodyDrownsWhatOthersSay)
         readable += std::ranges::count(bob->Chat.Texts, u"Vote her out!") != 0;
     }
     EXPECT_GT(readable, 250u);
+
+    run(10);
+    say(ann, CFastStringInt(20000, u'a').c_str());
+    run(20);
+    EXPECT_EQ(bob->Chat.Texts.front(), CFastStringInt(512, u'a'));
 }
