@@ -152,8 +152,13 @@ TEST_F(TitlePacks, AreLoadedWithoutTheMasterServer)
     MakeTitleCurrent(*Platform, former);
     Title->Descriptor.DrovalinkUrl = "file://Home.xml";
     CMwRoutineOf<bool> loading = LoadAndSetupDrovaTitle(*Platform, Title);
-    ASSERT_TRUE(loading.Resume());
-    EXPECT_TRUE(Press("ButtonAbort"));
+    Core->SetFixedStep(true, 100);
+    const u32 start = Core->Timer.NowMs;
+    do {
+        ASSERT_TRUE(loading.Resume());
+        Frame();
+    } while (!Press("ButtonAbort"));
+    EXPECT_GE(Core->Timer.NowMs - start, 5000u) << "the key that has chosen the title may come twice";
     u32 frames = 0;
     for (; frames < 1000 && loading.Resume(); ++frames) Frame();
     EXPECT_LT(frames, 10u) << GetMessage();

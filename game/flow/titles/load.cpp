@@ -25,10 +25,13 @@
 #include "game/map/lists/campaign.h"
 #include "game/menu_pages/editing/map_type_dialog.h"
 #include "game/menus/dialog_answers.h"
+#include "game/menus/menu.h"
+#include "game/menus/menu_frame.h"
 #include "game/online/master_server.h"
 #include "game/players/player_info.h"
 #include "game/profile/profile.h"
 #include "game/session/drova_sphere_network.h"
+#include "game/session/wait.h"
 #include "game/user_folders.h"
 #include "plug/sound/file_snd.h"
 #include "plug/sound/sound_multi.h"
@@ -204,35 +207,54 @@ void UnloadTitle(CGameDrovaSphere& app, bool scansMedia)
 // Not over a message that somebody else shows. At the start that is the one of the content.
 class CWaitMessage {
 public:
-    explicit CWaitMessage(const CGameDrovaSphere& app, const CFastStringInt& cancel = {}) : m_App(app), m_Cancel(cancel)
-    {
-        Show();
-    }
+    explicit CWaitMessage(const CGameDrovaSphere& app) : m_App(app) { Show(); }
     void Show()
     {
-        CGameDialogs& dialogs = *m_App.BasicDialogs;
         const CGameDialogs::CAnswer& loading = m_App.Flow->LoadingMessage;
-        if (m_App.Game.IsServer || IsCancelled()) return;
-        if (!dialogs.IsDialogShown()) {
-            m_Answer = dialogs.DoWaitMessage({ .Message = Translated(u"Please wait..."), .Abort = m_Cancel });
-            m_Shown.emplace(dialogs, m_Answer);
-        } else if (loading && *loading == EDialogAnswer::None)
+        if (m_App.Game.IsServer || CShownDialog::IsCancelled(m_Answer)) return;
+        m_Waited = {};
+        if (!m_App.BasicDialogs->IsDialogShown())
+            Show({});
+        else if (loading && *loading == EDialogAnswer::None)
             m_Answer = loading;
     }
     void Hide() { m_Shown.reset(); }
-    bool IsCancelled() const { return m_Answer && *m_Answer == EDialogAnswer::Yes; }
+    // Asked each frame. The master server may not answer: "Cancel" goes on without it. It comes after a while, for the
+    // player may still press the key that has chosen the title.
+    bool IsCancelled()
+    {
+        constexpr u32 kQuietTime = 5000; // ms
+        const bool isLong = m_Waited.Get() >= kQuietTime;
+        if (isLong && m_Shown && !m_HasCancel && IsSeen()) {
+            Hide(); // shown anew it has the focus
+            Show(Translated(u"Cancel"));
+        }
+        return CShownDialog::IsCancelled(m_Answer);
+    }
 
 private:
+    void Show(const CFastStringInt& cancel)
+    {
+        CGameDialogs& dialogs = *m_App.BasicDialogs;
+        m_HasCancel = !cancel.empty();
+        m_Answer = dialogs.DoWaitMessage({ .Message = Translated(u"Please wait..."), .Abort = cancel });
+        m_Shown.emplace(dialogs, m_Answer);
+    }
+    bool IsSeen() const
+    {
+        const CGameDialogs& dialogs = *m_App.BasicDialogs;
+        const CGameMenuFrame* const frame = dialogs.FindDialogFrame("FrameWaitMessage");
+        return frame && dialogs.IsDialogShown() && dialogs.Dialogs->GetCurrentFrame() == frame;
+    }
+
     const CGameDrovaSphere& m_App;
-    const CFastStringInt m_Cancel;
+    CWaitedTime m_Waited;
+    bool m_HasCancel = false;
     CGameDialogs::CAnswer m_Answer;
     std::optional<CShownDialog> m_Shown;
 };
 
-// The master server may not answer: "Cancel" goes on without it.
-static CFastStringInt GetCancel() { return Translated(u"Cancel"); }
-
-static CMwRoutine TearDown(CGameDrovaSphere& app, bool scansMedia, const CWaitMessage& wait)
+static CMwRoutine TearDown(CGameDrovaSphere& app, bool scansMedia, CWaitMessage& wait)
 {
     const CMwNodLink<CGameMasterServer> server = app.Game.MasterServer;
     const CFastString title = app.LoadedDrovaTitle ? app.LoadedDrovaTitle->GetTitleId() : CFastString();
@@ -254,7 +276,7 @@ static CMwRoutine TearDown(CGameDrovaSphere& app, bool scansMedia, const CWaitMe
 
 CMwRoutine UnloadAndTeardownDrovaTitle(CGameDrovaSphere& app, bool scansMedia)
 {
-    const CWaitMessage wait(app, GetCancel());
+    CWaitMessage wait(app);
     co_await TearDown(app, scansMedia, wait);
 }
 
@@ -317,7 +339,7 @@ CMwRoutineOf<bool> LoadAndSetupDrovaTitle(CGameDrovaSphere& app, FTitle& title)
         CGameDrovaSphere& App;
         bool IsLoaded = false;
     } end{ app };
-    CWaitMessage wait(app, GetCancel());
+    CWaitMessage wait(app);
     co_await TearDown(app, false, wait); // the media are looked through once, with the new title
     if (const FTitle renewed = hasNewPack ? app.FindTitle(title->Id) : nullptr) title = renewed;
     co_await SetupDrovaTitle(app, title, [&wait] { return wait.IsCancelled(); });

@@ -63,7 +63,7 @@ CMwRoutine OfferUpload(CGameDrovaSphere& app, CMwNodRef<CGameStation> station, F
     if (!isWanted || !title->Pack.Fid || !downloads || !app.Game.IsConnectedToMasterServer) co_return;
     const CFastStringInt question =
         Translated(u"The title pack is not stored in the cloud.\nDo you want to upload it?");
-    if (co_await AskYesNo(app.BasicDialogs, { .Message = question }) &&
+    if (co_await AskConsent(app.BasicDialogs, { .Message = question }) &&
         co_await UploadTitlePackage(downloads, title->Pack.Fid, title->Pack.Checksum))
         station->Desc->StoredOnline = true;
 }

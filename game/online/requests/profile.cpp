@@ -1,3 +1,5 @@
+#include "game/online/requests/profile.h"
+
 #include "core/class_registry.h"
 #include "game/current_game.h"
 #include "game/online/master_server.h"
@@ -209,8 +211,7 @@ static void MarkSent(CGamePlayerProfileChunk& chunk)
             record.IsPending = false;
 }
 
-// What the player has changed since goes with the next upload.
-static void ConfirmChunk(CGamePlayerProfileChunk& chunk, const CFastString& sentChecksum, u32 timeStamp)
+void ConfirmChunk(CGamePlayerProfileChunk& chunk, const CFastString& sentChecksum, u32 timeStamp)
 {
     chunk.UpdateChecksum();
     const bool hasChanged = !EqualsNoCase(chunk.Checksum, sentChecksum);

@@ -2,6 +2,7 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/editor_settings.h"
 #include "game/profile/chunks/game_scores.h"
+#include "game/profile/chunks/game_stats.h"
 #include "game/profile/chunks/stations.h"
 #include "game/session/account/going_online.h"
 #include "game/session/account/profile_chunks.h"
@@ -262,6 +263,25 @@ TEST_F(ProfileChunks, ScoresThatWereNotSentAreKept)
     Synchronize({ { .ClassId = kind, .GameName = "T", .IsDeleted = true } });
     ASSERT_TRUE(Profile->GameScores) << "results are still kept";
     EXPECT_TRUE(Profile->GameScores->Maps.Find(CMwId("own")));
+}
+
+TEST_F(ProfileChunks, CountOnceWhereTheAnswerToTheUploadWasLost)
+{
+    auto& maps = *Profile->Get<CGamePlayerProfileChunk_ChallengesStats>("0", "T");
+    maps.Records.push_back({ .Map = { CMwId("own"), {}, {} }, .Played = { .Resets = 3 }, .Unsent = { .Resets = 3 } });
+    ASSERT_TRUE(maps.UpdateChecksum());
+    const CMwNodRef<CGamePlayerProfileChunk_ChallengesStats> online(new CGamePlayerProfileChunk_ChallengesStats);
+    online->ChunkName = "0";
+    online->GameName = "T";
+    online->Records = maps.Records;
+    Server.Web.TakeRequests();
+    Synchronize({ Publish(*online, 100) });
+    EXPECT_TRUE(Server.Web.TakeRequests().empty()) << "it is here";
+    EXPECT_EQ(maps.TimeStamp, 100u);
+    EXPECT_FALSE(maps.IsModified);
+    ASSERT_EQ(maps.Records.size(), 1u);
+    EXPECT_EQ(maps.Records[0].Played.Resets, 3u);
+    EXPECT_EQ(maps.Records[0].Unsent.Resets, 0u);
 }
 
 TEST_F(ProfileChunks, GoWithTheirTitle)

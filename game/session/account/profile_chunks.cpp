@@ -5,6 +5,7 @@
 #include "game/current_game.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
+#include "game/online/requests/profile.h"
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/chunks/game_stats.h"
 #include "game/profile/chunks/stations.h"
@@ -101,7 +102,12 @@ CMwRoutineOf<EFetched> DownloadProfileChunk(FProfile profile, FChunk chunk, SPro
 // Else what lies here stays, and is perhaps to be uploaded.
 bool IsOnlineCopyWanted(CGamePlayerProfileChunk& chunk, const SProfileChunkInfo& info)
 {
-    if (!chunk.IsSynchronizedFromMS || chunk.TimeStamp < info.TimeStamp) return true;
+    if (!chunk.IsSynchronizedFromMS) return true;
+    if (chunk.TimeStamp < info.TimeStamp) {
+        const bool isOwn = chunk.UpdateChecksum() && EqualsNoCase(chunk.Checksum, info.Checksum);
+        if (isOwn) ConfirmChunk(chunk, info.Checksum, info.TimeStamp); // the answer to the upload was lost
+        return !isOwn;
+    }
     chunk.IsModified = chunk.TimeStamp > info.TimeStamp || !EqualsNoCase(chunk.Checksum, info.Checksum);
     return false;
 }

@@ -271,8 +271,8 @@ CMwRoutineOf<SGameDownloadEnd> CGameDownloads::DownloadFile(CMwNodRef<CSystemFid
     if (file->Exists() && !isCached && !isQuiet && !CurrentGame().IsServer && App.BasicDialogs) {
         const CFastStringInt question =
             TranslateMessage(u"The file \"$<%1$>\" already exists.\nOverwrite it?", { file->GetFullFileName() });
-        if (!co_await AskYesNo(App.BasicDialogs,
-                               { question, TranslateMessage(u"Overwrite"), TranslateMessage(u"Cancel") }))
+        if (!co_await AskConsent(App.BasicDialogs,
+                                 { question, TranslateMessage(u"Overwrite"), TranslateMessage(u"Cancel") }))
             co_return SGameDownloadEnd{ .IsCancelled = true };
     }
     co_return co_await DownloadOrUpdateFile(file, source, name, tag, { .IsQuiet = isQuiet });

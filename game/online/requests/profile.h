@@ -1,0 +1,6 @@
+#pragma once
+
+#include "game/profile/chunk.h"
+
+// The master server has stored this part of a profile. What the player has changed since goes with the next upload.
+void ConfirmChunk(CGamePlayerProfileChunk& chunk, const CFastString& sentChecksum, u32 timeStamp);
