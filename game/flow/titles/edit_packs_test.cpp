@@ -421,6 +421,17 @@ TEST_F(PackEditor, MendsThePackThatWasPublishedAMomentAgo)
     Server.TakeAsked();
     EXPECT_EQ(Create(true), "Pack successfully registered");
     EXPECT_NE(Server.TakeAsked()[1].Body.find("<i>9</i>"), std::string::npos);
+
+    // He would have replaced that one, and then makes another.
+    WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Cup 2"));
+    AddFile(u"Maps\\", u"Cup.txt");
+    Server.Answers["GetPackageRegistration"] = "<e><v>3</v><m>Busy.</m></e>";
+    EXPECT_EQ(Create(true), "Unable to register pack: Busy.\n");
+    Server.Answers["GetPackageRegistration"] = "<c/>";
+    WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Cup 3"));
+    Server.TakeAsked();
+    EXPECT_EQ(Create(), "Pack successfully registered");
+    EXPECT_EQ(Server.TakeAsked()[1].Body.find("<i>9</i>"), std::string::npos);
 }
 
 TEST_F(PackEditor, AsksBeforeTheChosenFilesAreGivenUp)
