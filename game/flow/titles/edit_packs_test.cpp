@@ -539,12 +539,14 @@ TEST_F(PackEditor, GoesOnWithATitleAtTwoComputers)
             Files.Disk.Write("user/Packs/" + ChecksumToHex(sum) + ".Pack.Kvz", pack);
         };
         Files.Disk.Write(mode, "first");
-        Files.Disk.Write("user/Extra/Deep/a.txt", "first");
+        for (const char* const file : { "Extra/Deep/a.txt", "Extra/Scripts/Libs/c.txt", "Mine/d.txt" })
+            Files.Disk.Write(std::string("user/") + file, "first");
         WriteMember(GetEditor(), "PackInfo_PackName", name);
         Do("PackInfo_EditTitle");
         const std::string id = ToUtf8(Dialogs->String) + "@ada";
         Files.Disk.Write("user/Packs/" + id + "/DrovaSphereTitle.xml",
-                         "<drovasphere_title><folders><folder name=\"Extra\"/></folders></drovasphere_title>");
+                         R"(<drovasphere_title><files><file name="Mine\d.txt"/></files>
+                            <folders><folder name="Extra"/></folders></drovasphere_title>)");
         ASSERT_TRUE(Press("ButtonOk"));
         Choose("TitleSolo_ChooseMode", u"Modes\\", name + u".Script.txt");
         Server.Answers["GetCreditedPackages"] =
@@ -554,9 +556,12 @@ TEST_F(PackEditor, GoesOnWithATitleAtTwoComputers)
 
         moveTo("second", "first");
         fetch("first");
+        Files.Disk.Write("user/Extra/Scripts/Libs/c.txt", "first"); // he has brought it along
         ComeBackNextDay();
         ChooseExisting("ButtonYes");
         EXPECT_EQ(Files.Disk.Read(mode), "first");
+        EXPECT_EQ(Files.Disk.Read("user/Mine/d.txt"), "first");
+        EXPECT_FALSE(std::filesystem::exists(Files.Disk.Host / "user/Scripts/Libs/c.txt"));
         const bool isAdded = name == names[1]; // to a folder that the title wants as a whole
         const std::string mended = isAdded ? "user/Extra/b.txt" : mode;
         Files.Disk.Write(mended, "mended");
