@@ -357,6 +357,15 @@ TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
     EXPECT_EQ(Files.Disk.Read("user/Maps/a.txt"), "newer");
     EXPECT_EQ(Create(), "Pack successfully registered");
     EXPECT_EQ(ReadText(u"Packs\\Cup.Pack.Kvz", u"Maps\\a.txt"), "newer");
+
+    // He clears up beside the editor.
+    ComeBackNextDay();
+    ChooseExisting("ButtonYes");
+    ASSERT_TRUE(GetUserFile(u"Maps\\a.txt").DeleteOnDisk(true));
+    ASSERT_TRUE(std::filesystem::remove(Files.Disk.Host / "user/Packs/Cup.Pack.Kvz"));
+    AddFile(u"Maps\\", u"c.txt");
+    const std::string contents = ToUtf8(Member<CFastStringInt>(GetEditor(), "Contents_Contents"));
+    EXPECT_NE(contents.find("Missing files:\n$<Maps\\a.txt$>"), std::string::npos) << contents;
 }
 
 TEST_F(PackEditor, UpdatesASkinAsItsAuthorHasItNow)
