@@ -279,10 +279,16 @@ CMwRoutineOf<CGameEditorPacks::FTitle> CGameEditorPacks::MenuCreatePack(CMwNodRe
         case EAction::ListContents:
             co_await ListContents();
             break;
-        case EAction::Create:
+        case EAction::Create: {
             co_await ListContents();
+            const bool isNew = ExistingPackId.empty();
             co_await DoCreatePack();
+            if (!isNew) break;
+            ExistingPackId.clear(); // what he was asked to replace was for this time
+            m_FormerPack = nullptr;
+            SetControlText(FindControl("CardOk"), Translated(u"Create"));
             break;
+        }
         case EAction::Test:
             if (!GetIsTitlePack()) break;
             UpdateTitleDescription();

@@ -55,8 +55,9 @@ void CGameEditorPacks::LookAtDiskFirst()
     }
     const bool isAnyGone =
         std::ranges::any_of(m_Contents.Extra.Get(), [](auto& entry) { return !entry.File->Exists(); });
-    if (isAnyGone && m_FormerPack && !GetIsTitlePack() && m_App->Packs.IsInstalled(*m_FormerPack))
-        m_App->Packs.Install(*m_FormerPack, CGamePacks::Read(*m_FormerPack));
+    if (!isAnyGone || !m_FormerPack || GetIsTitlePack() || !m_App->Packs.IsInstalled(*m_FormerPack)) return;
+    // Its file may have gone, too.
+    if (const CGamePacks::FPack pack = CGamePacks::Read(*m_FormerPack)) m_App->Packs.Install(*m_FormerPack, pack);
 }
 
 // As the player's clock has it.

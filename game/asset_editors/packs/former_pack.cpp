@@ -34,33 +34,42 @@ static CSystemFid& FindSourceBeside(CSystemFid& pack)
 
 namespace {
 
-// What stands in no folder that all players have is the title's own: it lies beside the descriptor that names it, or in
-// a folder that is listed there.
+// Files that the descriptor lists, and those in folders that all players have, count from the user's own folder. Of the
+// others, those that it names lie beside it, and the rest in a folder that is listed there.
 class CPlacesOfTitle {
 public:
     CPlacesOfTitle(const CSystemFid& packed, const CSystemFid& descriptor) : m_Descriptor(descriptor)
     {
         SDrovaTitleDesc desc;
-        STitlePackItems items;
         CFastString error;
         const std::unique_ptr<CClassicBuffer> file = packed.OpenForReading();
-        if (!file || !ReadTitleDescXml(packed, &desc, &error, &items) || items.Folders.empty()) return;
+        if (!file || !ReadTitleDescXml(packed, &desc, &error, &m_Items)) return;
         CFastString text(file->GetSize(), '\0');
         if (file->ReadAll(text.data(), u32(text.size()))) m_Text = FoldCase(FromUtf8(text));
-        m_Listed = items.Folders[0].Path;
+        std::erase_if(m_Items.Folders, [](const STitlePackItem& folder) { return folder.Path.empty(); });
     }
     CSystemFids& Find(const CFastStringInt& path) const
     {
-        CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
-        if (UserFolders().IsSharedName(path)) return user;
+        const auto isThis = [&](const STitlePackItem& file) { return EqualsNoCase(file.Path, path); };
+        if (std::ranges::any_of(m_Items.Files, isThis)) return m_User;
+        const bool isShared =
+            UserFolders().IsSharedName(path) || EqualsNoCase(path.substr(0, path.find(u'\\')), u"WorkBlocks");
         const bool isNamed =
             EqualsNoCase(path, m_Descriptor.FileName) || m_Text.find(FoldCase(u'"' + path + u'"')) != m_Text.npos;
-        return m_Listed.empty() || isNamed ? *m_Descriptor.Folder : user.GetOrCreateFolderByPath(m_Listed);
+        if (isNamed || m_Items.Folders.empty()) return isShared ? m_User : *m_Descriptor.Folder;
+        if (isShared && FileExists(m_User.GetFullDirName() + path)) return m_User;
+        // Listed folders may have such folders, too.
+        for (const STitlePackItem& folder : m_Items.Folders)
+            if (FileExists(m_User.GetFullDirName() + folder.Path + path))
+                return m_User.GetOrCreateFolderByPath(folder.Path);
+        return isShared ? m_User : m_User.GetOrCreateFolderByPath(m_Items.Folders[0].Path);
     }
 
 private:
+    CSystemFids& m_User = *CSystemEngine::s_Instance->GetUserFolder();
     const CSystemFid& m_Descriptor;
-    CFastStringInt m_Text, m_Listed;
+    STitlePackItems m_Items;
+    CFastStringInt m_Text;
 };
 
 } // namespace

@@ -357,6 +357,15 @@ TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
     EXPECT_EQ(Files.Disk.Read("user/Maps/a.txt"), "newer");
     EXPECT_EQ(Create(), "Pack successfully registered");
     EXPECT_EQ(ReadText(u"Packs\\Cup.Pack.Kvz", u"Maps\\a.txt"), "newer");
+
+    // He clears up beside the editor.
+    ComeBackNextDay();
+    ChooseExisting("ButtonYes");
+    ASSERT_TRUE(GetUserFile(u"Maps\\a.txt").DeleteOnDisk(true));
+    ASSERT_TRUE(std::filesystem::remove(Files.Disk.Host / "user/Packs/Cup.Pack.Kvz"));
+    AddFile(u"Maps\\", u"c.txt");
+    const std::string contents = ToUtf8(Member<CFastStringInt>(GetEditor(), "Contents_Contents"));
+    EXPECT_NE(contents.find("Missing files:\n$<Maps\\a.txt$>"), std::string::npos) << contents;
 }
 
 TEST_F(PackEditor, UpdatesASkinAsItsAuthorHasItNow)
@@ -421,6 +430,17 @@ TEST_F(PackEditor, MendsThePackThatWasPublishedAMomentAgo)
     Server.TakeAsked();
     EXPECT_EQ(Create(true), "Pack successfully registered");
     EXPECT_NE(Server.TakeAsked()[1].Body.find("<i>9</i>"), std::string::npos);
+
+    // He would have replaced that one, and then makes another.
+    WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Cup 2"));
+    AddFile(u"Maps\\", u"Cup.txt");
+    Server.Answers["GetPackageRegistration"] = "<e><v>3</v><m>Busy.</m></e>";
+    EXPECT_EQ(Create(true), "Unable to register pack: Busy.\n");
+    Server.Answers["GetPackageRegistration"] = "<c/>";
+    WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Cup 3"));
+    Server.TakeAsked();
+    EXPECT_EQ(Create(), "Pack successfully registered");
+    EXPECT_EQ(Server.TakeAsked()[1].Body.find("<i>9</i>"), std::string::npos);
 }
 
 TEST_F(PackEditor, AsksBeforeTheChosenFilesAreGivenUp)
@@ -528,12 +548,14 @@ TEST_F(PackEditor, GoesOnWithATitleAtTwoComputers)
             Files.Disk.Write("user/Packs/" + ChecksumToHex(sum) + ".Pack.Kvz", pack);
         };
         Files.Disk.Write(mode, "first");
-        Files.Disk.Write("user/Extra/Deep/a.txt", "first");
+        for (const char* const file : { "Extra/Deep/a.txt", "Extra/Scripts/Libs/c.txt", "Mine/d.txt" })
+            Files.Disk.Write(std::string("user/") + file, "first");
         WriteMember(GetEditor(), "PackInfo_PackName", name);
         Do("PackInfo_EditTitle");
         const std::string id = ToUtf8(Dialogs->String) + "@ada";
         Files.Disk.Write("user/Packs/" + id + "/DrovaSphereTitle.xml",
-                         "<drovasphere_title><folders><folder name=\"Extra\"/></folders></drovasphere_title>");
+                         R"(<drovasphere_title><files><file name="Mine\d.txt"/></files>
+                            <folders><folder name="Extra"/></folders></drovasphere_title>)");
         ASSERT_TRUE(Press("ButtonOk"));
         Choose("TitleSolo_ChooseMode", u"Modes\\", name + u".Script.txt");
         Server.Answers["GetCreditedPackages"] =
@@ -543,9 +565,12 @@ TEST_F(PackEditor, GoesOnWithATitleAtTwoComputers)
 
         moveTo("second", "first");
         fetch("first");
+        Files.Disk.Write("user/Extra/Scripts/Libs/c.txt", "first"); // he has brought it along
         ComeBackNextDay();
         ChooseExisting("ButtonYes");
         EXPECT_EQ(Files.Disk.Read(mode), "first");
+        EXPECT_EQ(Files.Disk.Read("user/Mine/d.txt"), "first");
+        EXPECT_FALSE(std::filesystem::exists(Files.Disk.Host / "user/Scripts/Libs/c.txt"));
         const bool isAdded = name == names[1]; // to a folder that the title wants as a whole
         const std::string mended = isAdded ? "user/Extra/b.txt" : mode;
         Files.Disk.Write(mended, "mended");
