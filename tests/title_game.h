@@ -80,14 +80,17 @@ struct STitleProgram : SGameProgram {
         if (Game) Game->Shutdown();
         Game = nullptr;
     }
-    template <class F> bool RunUntil(F isDone, u32 frames = 3000)
+    template <class F> bool RunUntil(F isDone, u32 frames)
+    {
+        while (frames-- > 0 && !isDone()) Frame();
+        return isDone();
+    }
+    template <class F> bool RunUntil(F isDone)
     {
         // Disks, networks and pages take their time, however fast the frames are.
         const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
-        for (u32 i = 0; !isDone(); ++i) {
-            if (i >= frames && std::chrono::steady_clock::now() > end) return false;
-            Frame();
-        }
+        while (!RunUntil(isDone, 3000))
+            if (std::chrono::steady_clock::now() > end) return false;
         return true;
     }
     CFastString GetPage() const

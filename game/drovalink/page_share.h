@@ -98,6 +98,6 @@ private:
     s64 m_Time = 0;
     u64 m_LastLook = 0, m_Start = 0; // of the present work
     u32 m_Frame = 0, m_Depth = 0;
-    u32 m_AskFrames[2] = {}; // when each author last wanted to begin
+    u32 m_AskFrames[2] = { ~1u, ~1u }; // when each author last wanted to begin
     EAuthor m_Latest = kTools;
 };
