@@ -507,6 +507,16 @@ TEST_F(PackEditor, MakesTitlesInAllLanguages)
     WriteMember(GetEditor(), "PackInfo_PackName", names[0]);
     Do("PackInfo_EditTitle");
     EXPECT_FALSE(ids.contains(Dialogs->String + u"@ada")) << "that one is taken";
+    const CFastStringInt longName = u"\u4e2d\u56fd\u5927\u5956\u8d5b\u8f66\u573a";
+    for (const CFastStringInt& name : { longName + u'1', longName + u'2' }) {
+        WriteMember(*Dialogs, "String", name);
+        ASSERT_TRUE(Press("ButtonOk"));
+        EXPECT_EQ(Member<CFastStringInt>(GetEditor(), "PackInfo_Comment"), u"") << "that is of another title";
+        WriteMember(GetEditor(), "PackInfo_Comment", name);
+        FindControlByName(GetCard(), "CardCreateNew")->OnAction();
+        for (int i = 0; i < 5; ++i) Step();
+        Do("PackInfo_EditTitle");
+    }
 
     Editing = {};
     for (const CFastStringInt& id : ids)
