@@ -94,16 +94,16 @@ TEST_F(Packs, OfOneFileTheNewestCounts)
 TEST_F(Packs, GoWithTheNextVersionOfTheirAuthorAlone)
 {
     const auto fetch = [&](const char* author, u64 date, u32 flags = 0) {
-        Write(u":user:\\Tmp\\Fetched", u"file",
+        Write(u":user:\\Tmp\\Fetched.Pack.Kvz", u"file",
               { .Flags = flags,
                 .CreationDate = date,
                 .AuthorLogin = author,
                 .UsageSubDir = "TitlePack",
                 .TitleId = "Desert" });
-        const SSha256 checksum = CGamePacks::Read(*Files->GetFidByPath(u":user:\\Tmp\\Fetched"))->Checksum;
+        const SSha256 checksum = CGamePacks::Read(*Files->GetFidByPath(u":user:\\Tmp\\Fetched.Pack.Kvz"))->Checksum;
         const std::string name =
             BytesToHex({ reinterpret_cast<const char*>(checksum.data()), checksum.size() }) + ".Pack.Kvz";
-        Files.Disk.Write("user/Packs/" + name, Files.Disk.Read("user/Tmp/Fetched"));
+        Files.Disk.Write("user/Packs/" + name, Files.Disk.Read("user/Tmp/Fetched.Pack.Kvz"));
         CSystemFid& file = *Files->GetFidByPath(u":user:\\Packs\\" + Widen(name));
         EXPECT_TRUE(Installed.Install(file, CGamePacks::Read(file)));
         return Files.Disk.Host / "user/Packs" / name;
