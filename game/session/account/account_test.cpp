@@ -268,6 +268,36 @@ TEST_F(ProfileChunks, ScoresThatWereNotSentAreKept)
 
 TEST_F(ProfileChunks, CountOnceWhereTheAnswerToTheUploadWasLost)
 {
+    auto& maps = *Profile->Get<CGamePlayerProfileChunk_ChallengesStats>("0", "T");
+    maps.Records.push_back({ .Map = { CMwId("own"), {}, {} }, .Played = { .Resets = 3 }, .Unsent = { .Resets = 3 } });
+    ASSERT_TRUE(maps.UpdateChecksum());
+    const CMwNodRef<CGamePlayerProfileChunk_ChallengesStats> online(new CGamePlayerProfileChunk_ChallengesStats);
+    online->ChunkName = "0";
+    online->GameName = "T";
+    online->Records = maps.Records;
+    Server.Web.TakeRequests();
+    Synchronize({ Publish(*online, 100) });
+    EXPECT_TRUE(Server.Web.TakeRequests().empty()) << "it is here";
+    EXPECT_EQ(maps.TimeStamp, 100u);
+    EXPECT_FALSE(maps.IsModified);
+    ASSERT_EQ(maps.Records.size(), 1u);
+    EXPECT_EQ(maps.Records[0].Played.Resets, 3u);
+    EXPECT_EQ(maps.Records[0].Unsent.Resets, 0u);
+
+    // Now he has played on before he hears of it.
+    maps.Records[0].Played.Resets = 5;
+    maps.Records[0].Unsent.Resets = 2;
+    ASSERT_TRUE(maps.UpdateChecksum());
+    online->Records = maps.Records;
+    maps.Records[0].Played.Resets = 6;
+    maps.Records[0].Unsent.Resets = 3;
+    Synchronize({ Publish(*online, 200) });
+    EXPECT_EQ(maps.Records[0].Played.Resets, 6u);
+    EXPECT_TRUE(maps.IsModified) << "the rest is to be sent";
+}
+
+TEST_F(ProfileChunks, CountOnceHoweverManyAnswersWereLost)
+{
     using FStats = CGamePlayerProfileChunk_ChallengesStats;
     const SGameCtnIdentifier map{ CMwId("own"), {}, {} };
     u32 played = 0;

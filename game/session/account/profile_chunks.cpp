@@ -109,6 +109,8 @@ bool IsOnlineCopyWanted(CGamePlayerProfileChunk& chunk, const SProfileChunkInfo&
 {
     if (!chunk.IsSynchronizedFromMS) return true;
     if (chunk.TimeStamp < info.TimeStamp) {
+        chunk.Load();
+        if (EqualsNoCase(chunk.Checksum, info.Checksum)) chunk.NoteSent(); // older programs kept no marks
         const bool isOwn = chunk.UpdateChecksum() && EqualsNoCase(chunk.Checksum, info.Checksum);
         if (isOwn) ConfirmChunk(chunk, {}, info.Checksum, info.TimeStamp); // the answer to the upload was lost
         return !isOwn;
