@@ -140,10 +140,18 @@ CSystemPackDesc& CSystemPackManager::FindOrCreatePackDesc(const SSha256& checksu
     return same ? *same : CreatePackDesc(checksum, name, fid, lastUse);
 }
 
-// While a file is to come, each of its names is for itself: a map may need it in two folders.
+// While a file is to come, each of its names is for itself: a map may need it in two folders. What has no checksum of
+// its own is told by its name alone.
 CSystemPackDesc* CSystemPackManager::FindAlike(const SSha256& checksum, std::u16string_view name,
                                                const CSystemFid* fid) const
 {
+    if (checksum == CSystemPackDesc::kInContainer || checksum == CSystemPackDesc::kByUrl) {
+        const auto [begin, end] = m_ByName.Find(CFastStringInt(name));
+        const auto found = std::find_if(begin, end, [&](const auto& entry) {
+            return entry.second->Checksum == checksum && entry.second->GetFid() == fid;
+        });
+        return found == end ? nullptr : found->second;
+    }
     const auto [begin, end] = m_ByChecksum.Find(checksum);
     u32 looks = kMostAlike;
     for (auto entry = begin; entry != end; ++entry) {

@@ -9,6 +9,7 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
 #include "game/session/downloads/updater_list.h"
+#include "game/typed_name.h"
 #include "game/user_folders.h"
 #include "plug/font/text_state.h"
 #include "plug/geometry/solid.h"
@@ -182,7 +183,7 @@ static CMwId ChooseTitleId(const CGameCtnApp& app, const CFastString& name)
 
 void CGameEditorPacks::PackInfo_EditTitle_OnOk()
 {
-    if (ToUtf8(m_Dialogs->String).size() < 2) return; // one letter of Asia is a word
+    if (!IsLongEnough(m_Dialogs->String, 2)) return;
     SetTitleById(ChooseTitleId(*m_App, MakeTitleName(m_Dialogs->String)));
     PackInfo_EditTitle();
 }
