@@ -190,25 +190,29 @@ TEST(GameAdmission, CopiesOfAComputerThrowNobodyOut)
 {
     CNetMachine<> host("host"), bob("bob"), copy("bob");
     host.Host();
-    const auto join = [&](std::initializer_list<CNetMachine<>*> players) {
-        for (CNetMachine<>* const player : players) player->Join(host);
+    const auto run = [](std::initializer_list<CNetMachine<>*> machines) {
         for (int i = 0; i < 60; ++i)
-            for (CNetMachine<>* const each : { &host, &bob, &copy }) each->Frame();
+            for (CNetMachine<>* const each : machines) each->Frame();
     };
     const auto getResult = [](CNetMachine<>& player) {
         return player.Do([&] { return IsInGame(*player) ? CFastString("in") : ToUtf8(player->ErrorText); });
     };
-    join({ &bob, &copy }); // in one moment
+    const auto joinWhileBobIsSilent = [&](u32 ms) {
+        host.Frame(ms);
+        copy.Join(host);
+        run({ &host, &copy });
+        return getResult(copy);
+    };
+    bob.Join(host);
+    copy.Join(host); // in the same moment
+    run({ &host, &bob, &copy });
     EXPECT_EQ(getResult(bob), "in");
     EXPECT_EQ(getResult(copy), kAlreadyConnected);
-    join({ &copy });
-    EXPECT_EQ(getResult(bob), "in");
-    EXPECT_EQ(getResult(copy), kAlreadyConnected);
-    host.Frame(11000); // his line is dead, and he has started his program anew
-    copy.Join(host);
-    for (int i = 0; i < 60; ++i)
-        for (CNetMachine<>* const each : { &host, &copy }) each->Frame();
-    EXPECT_EQ(getResult(copy), "in");
+    EXPECT_EQ(joinWhileBobIsSilent(11000), kAlreadyConnected) << "he loads the map";
+    bob.Do([&] { SetGameState(*bob, kNetPlaying, true); });
+    run({ &host, &bob });
+    EXPECT_EQ(joinWhileBobIsSilent(1000), kAlreadyConnected);
+    EXPECT_EQ(joinWhileBobIsSilent(11000), "in") << "his line is dead, and he has started his program anew";
     EXPECT_EQ(host->PlayerInfos.size(), 2u);
 }
 

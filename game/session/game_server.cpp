@@ -59,7 +59,7 @@ bool CGameNetServer::IsOwnLogin(const CFastString& login, const SSockAddr& addre
 
 bool CGameNetServer::IsHeard(const SNetServerConnection& client) const
 {
-    constexpr u32 kSilence = 10000; // ms; who loads a map may be busy for some seconds
+    constexpr u32 kSilence = 10000; // ms
     return GetNow() - client.Connection->LatestNetworkActivity < kSilence;
 }
 
@@ -72,7 +72,8 @@ bool CGameNetServer::MayPlayBy(const SNetServerConnection& player, u32 transferK
         // His line was cut, and he comes back. Copies of his computer have his login, too, but a key of their own.
         const SNetServerConnectionRef former = FindPlayer(here->GetPlayerId()); // the host has none
         const bool isHe = IsPlayingOnInternet(m_Session) || here->TransferKey == transferKey;
-        return isOwn && former && (isHe || !IsHeard(*former));
+        const bool isGone = former && here->State & kNetInPlay && !IsHeard(*former); // who loads a map is silent, too
+        return isOwn && former && (isHe || isGone);
     }
     if (isOwn) return true;
     // Many have another address each evening, and servers run for weeks. With the login of a guest goes his place: he

@@ -159,6 +159,7 @@ TEST_F(PackManager, FilesOfPacksAreToldByTheirNames)
         EXPECT_EQ(Manager->FindOrCreatePackDesc(CSystemPackDesc::kInContainer, name, nullptr).Name, name);
     }
     EXPECT_EQ(Manager->PackDescs.size(), size_t(kCount));
+    EXPECT_TRUE(Manager->FindPackDescByChecksum(CSystemPackDesc::kInContainer, u"skins\\120.tga"));
 }
 
 TEST_F(PackManager, ForgetsWhatAMapNeedsWithItsFiles)
