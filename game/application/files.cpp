@@ -29,7 +29,8 @@ bool IsWriteProtected(const CSystemFid& file)
            GetReadOnlyAttribute(file.GetFullFileName());
 }
 
-CMwRoutineOf<bool> MayOverwrite(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<CSystemFid> file, CFastStringInt shownName)
+CMwRoutineOf<bool> MayOverwrite(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<CSystemFid> file, CFastStringInt shownName,
+                                bool isItself)
 {
     if (!file->Exists()) co_return true;
     if (IsWriteProtected(*file)) {
@@ -38,7 +39,8 @@ CMwRoutineOf<bool> MayOverwrite(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<CSyst
     }
     const CFastStringInt question =
         FormatArgs(Translated(u"The file \"$<%1$>\" already exists.\nOverwrite it?"), { shownName });
-    co_return co_await AskConsent(dialogs, { .Message = question, .Yes = u"Overwrite", .No = u"Cancel" });
+    const auto ask = isItself ? AskYesNo : AskConsent;
+    co_return co_await ask(dialogs, { .Message = question, .Yes = u"Overwrite", .No = u"Cancel" });
 }
 
 CMwRoutineOf<bool> MayOverwriteNewer(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName)
