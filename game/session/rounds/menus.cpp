@@ -200,7 +200,7 @@ CMwRoutineOf<CGameNetwork::SMenuChoice> CGameCtnNetwork::MainLoop_Menus()
         if (result.Action == EMenuAction::Host)
             co_return SMenuChoice{ .Action = EMenuAction::Host, .IsOfTool = isOfTool };
 
-        SGameJoining joining{ .Server = result.Server };
+        SGameJoining joining{ .Server = result.Server, .IsOfTool = isOfTool };
         joining.IsWantedElsewhere = [held, command] { // a tool may ask for the same again
             return IsWantedElsewhere(*held) && !(command && *command == held->App->ServerRequest);
         };
