@@ -37,6 +37,11 @@ CMwRoutineOf<bool> MayOverwrite(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<CSyst
         co_await ShowMessage(dialogs, FormatArgs(Translated(u"\"$<%1$>\"\n is read-only."), { shownName }));
         co_return false;
     }
+    co_return co_await AskToOverwrite(dialogs, shownName, isItself);
+}
+
+CMwRoutineOf<bool> AskToOverwrite(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName, bool isItself)
+{
     const CFastStringInt question =
         FormatArgs(Translated(u"The file \"$<%1$>\" already exists.\nOverwrite it?"), { shownName });
     const auto ask = isItself ? AskYesNo : AskConsent;

@@ -16,5 +16,7 @@ bool IsWriteProtected(const CSystemFid& file); // by its host, or because it is 
 // Itself: it is what was opened there. Whoever saves that again only has to press Enter.
 CMwRoutineOf<bool> MayOverwrite(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<CSystemFid> file, CFastStringInt shownName,
                                 bool isItself = false);
+CMwRoutineOf<bool> AskToOverwrite(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName, // whatever protects it
+                                  bool isItself = false);
 // For the file that is edited, and that another program has written since.
 CMwRoutineOf<bool> MayOverwriteNewer(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName);

@@ -74,10 +74,11 @@ void CGamePlayerProfile::LinkChunks()
     link(VehiclesSettings);
     link(GlobalInterfaceSettings);
     if (!AccountSettings) return;
-    if (auto* const known =
-            static_cast<CGamePlayerProfileChunk_Logins*>(FindChunk(ClassIdOf<CGamePlayerProfileChunk_Logins>, {}, {})))
+    if (auto* const known = static_cast<CGamePlayerProfileChunk_Logins*>(
+            FindChunk(ClassIdOf<CGamePlayerProfileChunk_Logins>, {}, {}))) {
+        for (const CFastString& login : AccountSettings->Logins->Own) known->Add(login); // of an older program since
         AccountSettings->Logins = known;
-    else
+    } else
         Chunks.emplace_back(AccountSettings->Logins.Get())->GameName = kNoTitleGameName;
 }
 

@@ -7,6 +7,8 @@
 #include "game/online/master_server.h"
 #include "game/online/server_info.h"
 #include "game/peer_versions.h"
+#include "game/players/net_player_info.h"
+#include "game/session/admission.h"
 #include "game/session/file_transfer.h"
 #include "game/session/messages/game_form.h"
 #include "game/session/messages/time_sync_form.h"
@@ -14,6 +16,7 @@
 #include "game/session/players.h"
 #include "game/session/receiving.h"
 #include "game/session/role.h"
+#include "game/session/server_lists.h"
 #include "game/session/tuning.h"
 #include "net/form/sessions.h"
 #include "net/master/account_rules.h"
@@ -54,13 +57,31 @@ bool CGameNetServer::IsOwnLogin(const CFastString& login, const SSockAddr& addre
     return known == m_KnownLogins.end() || known->second.Ip == address.Ip;
 }
 
-// Many have another address each evening, and servers run for weeks. Guests of the server show its password once more.
-bool CGameNetServer::MayPlayBy(const CFastString& login, const SSockAddr& address) const
+bool CGameNetServer::IsHeard(const SNetServerConnection& client) const
+{
+    constexpr u32 kSilence = 10000; // ms
+    return GetNow() - client.Connection->LatestNetworkActivity < kSilence;
+}
+
+bool CGameNetServer::MayPlayBy(const SNetServerConnection& player, u32 transferKey) const
 {
     constexpr u32 kHalfDay = 12 * 3600 * 1000;
-    if (IsOwnLogin(login, address)) return true;
-    const bool isHere = FindPlayerInfoByLogin(m_Session, login);
-    return !isHere && GetNow() - m_KnownLogins.at(NormalizeLogin(login, false)).LastSeen > kHalfDay;
+    const SGameConnectionInfo& info = InfoOf(player);
+    const bool isOwn = IsOwnLogin(info.Login, player.Peer);
+    if (const CGameNetPlayerInfo* const here = FindPlayerInfoByLogin(m_Session, info.Login)) {
+        // His line was cut, and he comes back. Copies of his computer have his login, too, but a key of their own.
+        const SNetServerConnectionRef former = FindPlayer(here->GetPlayerId()); // the host has none
+        const bool isHe = IsPlayingOnInternet(m_Session) || here->TransferKey == transferKey;
+        const bool isGone = former && here->State & kNetInPlay && !IsHeard(*former); // who loads a map is silent, too
+        return isOwn && former && (isHe || isGone);
+    }
+    if (isOwn) return true;
+    // Many have another address each evening, and servers run for weeks. With the login of a guest goes his place: he
+    // has shown the password, or it is at least the same computer.
+    const SKnownLogin& known = m_KnownLogins.at(info.Login);
+    const bool isFree = !m_Session.Lists->Guests.Has(info.Login) || HasPassword(m_Session, info.Role) ||
+                        known.Computer == player.Connection->ClientInfo->HostName;
+    return isFree && GetNow() - known.LastSeen > kHalfDay;
 }
 
 void CGameNetServer::SendToAll(CNetNod& form, const SNetServerConnection* except)
@@ -199,11 +220,11 @@ static void TakeBackId(CGameNetServer& server, SNetServerConnection& client)
     server.DisconnectClient(client);
 }
 
-// Of a login the newest request counts.
+// Of a login the newest request counts. Where nobody proves his, others have it, too, and may come in the same moment.
 void CGameNetServer::LimitRequests(const CFastString& login, const SNetServerConnection& client)
 {
     for (const SNetServerConnectionRef& each : std::vector(GetClients())) {
-        const bool isHis = IsPlayingOnInternet(m_Session) || each->Peer.Ip == client.Peer.Ip; // else anybody says so
+        const bool isHis = IsPlayingOnInternet(m_Session) || (each->Peer.Ip == client.Peer.Ip && !IsHeard(*each));
         if (InfoOf(*each).OwnsId && InfoOf(*each).Login == login && isHis) TakeBackId(*this, *each);
     }
 }
@@ -231,7 +252,7 @@ u8 CGameNetServer::TakeId(const CFastString& login, const SSockAddr& address) co
 void CGameNetServer::KeepLogin(const SNetServerConnection& player)
 {
     const SGameConnectionInfo& info = InfoOf(player);
-    m_KnownLogins[info.Login] = { info.PlayerId, player.Peer.Ip, GetNow() };
+    m_KnownLogins[info.Login] = { info.PlayerId, player.Peer.Ip, GetNow(), player.Connection->ClientInfo->HostName };
 }
 
 void CGameNetServer::Answer(const SGameRequestData& request, SNetServerConnection& client, const CFastString* refusal)

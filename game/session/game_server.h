@@ -48,7 +48,7 @@ public:
     // All players read all logins. On the Internet each has signed for his; elsewhere it stays with the address of who
     // played first by it. Whoever comes from another one, even himself, needs another login.
     bool IsOwnLogin(const CFastString& login, const SSockAddr& address) const;
-    bool MayPlayBy(const CFastString& login, const SSockAddr& address) const; // or nobody has for half a day
+    bool MayPlayBy(const SNetServerConnection& player, u32 transferKey) const; // now; the key is in his record
     void KeepLogin(const SNetServerConnection& player); // his record has come: who only asks takes nothing from anybody
     void SendToAll(CNetNod& form, const SNetServerConnection* except = nullptr);
     // What players ask for may be long: each gets one such answer at a time. False: not now.
@@ -74,6 +74,7 @@ private:
     bool RunRemoteCall(SNetServerConnection& client, const CFastString& request, CFastString* response);
     u8 TakeId(const CFastString& login, const SSockAddr& address) const;
     void Answer(const SGameRequestData& request, SNetServerConnection& client, const CFastString* refusal);
+    bool IsHeard(const SNetServerConnection& client) const; // just now
     void LimitStrangers(SNetServerConnection& client);
     void LimitRequests(const CFastString& login, const SNetServerConnection& client);
     void AnswerInfoRequest(u32 time, SNetServerConnection& client);
@@ -83,6 +84,7 @@ private:
         u8 Id = SNetPlayerIdPool::kNone; // scripts keep players also by these
         u32 Ip = 0;
         u32 LastSeen = 0; // ms
+        CFastString Computer;
     };
     std::map<CFastString, SKnownLogin> m_KnownLogins; // who has been here
     CMwNodRef<CMwCmdFastCall> m_Receive, m_Send;

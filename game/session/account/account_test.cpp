@@ -282,6 +282,17 @@ TEST_F(ProfileChunks, CountOnceWhereTheAnswerToTheUploadWasLost)
     ASSERT_EQ(maps.Records.size(), 1u);
     EXPECT_EQ(maps.Records[0].Played.Resets, 3u);
     EXPECT_EQ(maps.Records[0].Unsent.Resets, 0u);
+
+    // Now he has played on before he hears of it.
+    maps.Records[0].Played.Resets = 5;
+    maps.Records[0].Unsent.Resets = 2;
+    ASSERT_TRUE(maps.UpdateChecksum());
+    online->Records = maps.Records;
+    maps.Records[0].Played.Resets = 6;
+    maps.Records[0].Unsent.Resets = 3;
+    Synchronize({ Publish(*online, 200) });
+    EXPECT_EQ(maps.Records[0].Played.Resets, 6u);
+    EXPECT_TRUE(maps.IsModified) << "the rest is to be sent";
 }
 
 TEST_F(ProfileChunks, GoWithTheirTitle)

@@ -104,8 +104,11 @@ bool IsOnlineCopyWanted(CGamePlayerProfileChunk& chunk, const SProfileChunkInfo&
 {
     if (!chunk.IsSynchronizedFromMS) return true;
     if (chunk.TimeStamp < info.TimeStamp) {
-        const bool isOwn = chunk.UpdateChecksum() && EqualsNoCase(chunk.Checksum, info.Checksum);
-        if (isOwn) ConfirmChunk(chunk, info.Checksum, info.TimeStamp); // the answer to the upload was lost
+        chunk.Load();
+        const auto isOnline = [&] { return EqualsNoCase(chunk.Checksum, info.Checksum); };
+        const bool isOwn = chunk.IsLoaded && (isOnline() || (chunk.UpdateChecksum() && isOnline()));
+        // The answer to the upload was lost. The player may have gone on since.
+        if (isOwn) ConfirmChunk(chunk, info.Checksum, info.TimeStamp);
         return !isOwn;
     }
     chunk.IsModified = chunk.TimeStamp > info.TimeStamp || !EqualsNoCase(chunk.Checksum, info.Checksum);

@@ -2,6 +2,7 @@
 
 #include "core/log.h"
 #include "core/text/encode.h"
+#include "game/application/pending_action.h"
 #include "game/application/pending_actions.h"
 #include "game/session/role.h"
 #include "game/session/rounds/surroundings.h"
@@ -116,6 +117,8 @@ TEST_F(NetJoining, HangingServersHoldUpNobody)
         return true;
     };
     ASSERT_TRUE(run());
+    App->PendingDrovaCodeActions.push_back({ .Kind = SGamePendingAction::AddFavourite }); // by a link
+    ASSERT_TRUE(run()) << "that can wait";
     EXPECT_EQ(AskForServer(*App, { .Kind = SGameServerRequest::Start }), "");
     EXPECT_FALSE(run());
     App->ServerRequest = {};
