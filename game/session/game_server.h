@@ -28,7 +28,7 @@ struct SGameConnectionInfo : SNetServerConnection::SData {
     SRpcUser Caller{ .Level = kRpcPlayer };
     CPace Calls{ 10, 10 };          // remote ones
     CPace Chat{ 10, 2 };            // lines; nobody types faster
-    CPace Tunnels{ 100, 16 };       // messages to other players: twice what the tunnel of a relay lets through
+    CPace Tunnels{ 500, 16 };       // messages to other players: of a relay's tunnel, also while the server loads
     CPace Records{ 400, 10 };       // of himself: two a second, also while the server loads for some minutes
     std::optional<CMwId> WantedMap; // that he has asked for
     std::weak_ptr<void> LongAnswer; // on its way to him
