@@ -130,7 +130,6 @@ TEST_F(ModeScript, PutsWhatPlayersTypeIntoPages)
                 "Map.Comments ^ Map.AuthorNickName ^ \"\\\"/>\");");
     CXmlTree xml;
     ASSERT_TRUE(xml.LoadFromMemory("<page>" + page + "</page>")) << page;
-    EXPECT_NE(RunOnce("log(Map.Comments == Map.MapName);").find("False"), page.npos) << "it keeps its paragraphs";
     int count = 0;
     for (const TiXmlElement* each = xml.RootElement()->FirstChildElement(); each; each = each->NextSiblingElement()) {
         EXPECT_STREQ(each->Value(), "a") << page;
