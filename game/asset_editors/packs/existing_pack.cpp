@@ -1,6 +1,7 @@
 // What the player has published already. He goes on with what he has now: his disk first, then the pack that is here.
 // Only he knows whether he has published something newer from another computer, so he is asked before.
 #include "core/text/format.h"
+#include "game/application/content/media.h"
 #include "game/application/content/start_up.h"
 #include "game/application/files.h"
 #include "game/application/maps/load.h"
@@ -106,9 +107,8 @@ CMwRoutine CGameEditorPacks::EditExistingPack(SExistingPack pack)
                                    { pack.Name });
         if (!co_await AskConsent(m_Dialogs, { .Message = question })) co_return;
     }
-    const CFastStringInt fault = FormatArgs(Translated(u"Could not unpack \"$<%1$>\"."), { pack.Name });
     if (isUnpacked && !(former.Unpack(kept) && (!descriptor || descriptor->Exists()))) {
-        co_await ShowMessage(m_Dialogs, fault);
+        co_await ShowMessage(m_Dialogs, FormatArgs(Translated(u"Could not unpack \"$<%1$>\"."), { pack.Name }));
         co_return;
     }
 
@@ -128,7 +128,11 @@ CMwRoutine CGameEditorPacks::EditExistingPack(SExistingPack pack)
         const auto isNeeded = [this](const CSystemFid& each) {
             return m_Contents.OfTitle.Holds(each) || m_Contents.Extra.Holds(each) || m_Needed.Holds(each);
         };
-        if (!former.MoveUnneeded(kept, isNeeded)) co_await ShowMessage(m_Dialogs, fault);
+        const std::vector<CSystemFid*> spare = former.ListSpare(isNeeded);
+        WithdrawContent(*m_App, spare);
+        for (CSystemFid* const file : spare) DeleteFileAndRemoveFid(*file);
+        DropGoneContent(*m_App);
+        ScanUserMedia(*m_App);
     }
     SetControlText(FindControl("CardOk"), Translated(u"Update"));
     ShowFrames({ "FramePackInfo" });

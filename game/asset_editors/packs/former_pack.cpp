@@ -158,16 +158,18 @@ bool CFormerPack::Unpack(const CSystemFid& packed, CSystemFid& here, const CFast
 
 bool CFormerPack::Unpack(const CFastStringInt& kept) const
 {
+    const auto unpack = [&](const SFile& file, CSystemFid* here) {
+        return !file.Packed || !here || Unpack(*file.Packed, *here, kept);
+    };
     return std::ranges::all_of(
-        m_Files, [&](const SFile& each) { return !each.Packed || Unpack(*each.Packed, *each.Here, kept); });
+        m_Files, [&](const SFile& each) { return unpack(each, each.Here.Get()) && unpack(each, each.Unneeded.Get()); });
 }
 
-bool CFormerPack::MoveUnneeded(const CFastStringInt& kept, const std::function<bool(const CSystemFid&)>& isNeeded) const
+std::vector<CSystemFid*> CFormerPack::ListSpare(const std::function<bool(const CSystemFid&)>& isNeeded) const
 {
-    for (const SFile& each : m_Files) {
-        if (!each.Unneeded || isNeeded(*each.Here)) continue;
-        if (!Unpack(*each.Packed, *each.Unneeded, kept)) return false;
-        if (IsSame(*each.Here, *each.Unneeded)) DeleteFileAndRemoveFid(*each.Here);
-    }
-    return true;
+    std::vector<CSystemFid*> spare;
+    for (const SFile& each : m_Files)
+        if (each.Unneeded && GetWriteTime(*each.Here) != 0 && GetWriteTime(*each.Unneeded) != 0)
+            spare.push_back(isNeeded(*each.Here) ? each.Unneeded.Get() : each.Here.Get());
+    return spare;
 }

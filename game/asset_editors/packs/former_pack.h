@@ -16,8 +16,9 @@ public:
     std::vector<CSystemFid*> ListFiles() const; // where they are here
     // In place of the older ones, which are copied below that folder of the user. False: the disk does not take them.
     bool Unpack(const CFastStringInt& kept) const;
-    // What a title does not need where it was unpacked comes from a folder that it has as a whole.
-    bool MoveUnneeded(const CFastStringInt& kept, const std::function<bool(const CSystemFid&)>& isNeeded) const;
+    // What a title may need where all players have such files, or have from a folder of its own, is unpacked to both
+    // places. These are the ones that it does not need.
+    std::vector<CSystemFid*> ListSpare(const std::function<bool(const CSystemFid&)>& isNeeded) const;
 
 private:
     struct SFile {

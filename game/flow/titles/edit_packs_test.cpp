@@ -644,15 +644,18 @@ TEST_F(PackEditor, GoesOnWithAllOfATitleAtAFreshComputer)
     CMwEngineMain engines;
     engines.RegisterEngine(std::make_unique<CScriptEngine>());
     const CMwNodRef<CGameCtnChallenge> map = CMapFiles::MakeMap("A", u"A");
-    const CMwNodRef<CGameCtnChallenge> other = CMapFiles::MakeMap("B", u"B");
-    map->Identifier.Collection = other->Identifier.Collection = CMwId("Moon");
+    const CMwNodRef<CGameCtnChallenge> other = CMapFiles::MakeMap("B", u"B"), later = CMapFiles::MakeMap("C", u"C");
+    map->Identifier.Collection = other->Identifier.Collection = later->Identifier.Collection = CMwId("Moon");
     map->Blocks.emplace_back(new CGameCtnBlock)->Identifier = MakeHut()->Ident;
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Maps\\Foo\\White\\A.Map.Kvz"), *map) &&
-                CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Maps\\Foo\\White\\B.Map.Kvz"), *other));
+                CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Maps\\Foo\\White\\B.Map.Kvz"), *other) &&
+                CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Work\\Maps\\C.Map.Kvz"), *later));
     const std::pair<const char*, const char*> files[] = {
         { "Scripts/Modes/Race.Script.txt", "#Include \"Libs/Sums.Script.txt\" as S\nmain() {}" },
         { "Scripts/Libs/Sums.Script.txt", "Integer Sum() { return 1; }" },
-        { "Work/Scripts/Libs/Later.Script.txt", "Integer Later() { return 1; }" },
+        { "Scripts/Libs/Times.Script.txt", "Integer Time() { return 1; }" },
+        { "Work/Scripts/Libs/Later.Script.txt",
+          "#Include \"Libs/Times.Script.txt\" as T\nInteger Later() { return 1; }" },
         { "Packs/Foo@ada/DrovaSphereTitle.xml",
           R"(<drovasphere_title><folders><folder name="Work"/></folders></drovasphere_title>)" },
     };
@@ -676,13 +679,16 @@ TEST_F(PackEditor, GoesOnWithAllOfATitleAtAFreshComputer)
     ChooseExisting("ButtonYes");
     for (const auto& [path, text] : files)
         EXPECT_TRUE(std::filesystem::exists(Files.Disk.Host / "user" / path)) << path;
+    for (const auto& each : MapInfoCache().GetInfos())
+        EXPECT_TRUE(each->IsFolder() || (each->GetFid() && each->GetFid()->Exists())) << ToUtf8(each->Name);
     EXPECT_EQ(Create(), "Pack successfully registered");
     EXPECT_EQ(List(u"Packs\\Foo.Title.Pack.Kvz"), all);
 
     // He tidies up while the editor shows them.
     ChooseExisting("ButtonYes");
     Do("PackInfo_EditContents");
-    for (const CFastStringInt path : { u"Work\\Scripts\\Libs\\Later.Script.txt", u"Maps\\Foo\\White\\B.Map.Kvz" })
+    for (const CFastStringInt path :
+         { u"Work\\Scripts\\Libs\\Later.Script.txt", u"Work\\Maps\\C.Map.Kvz", u"Maps\\Foo\\White\\B.Map.Kvz" })
         ASSERT_TRUE(GetUserFile(path).DeleteOnDisk(true));
     EXPECT_EQ(Create(), "Pack successfully registered");
     EXPECT_EQ(List(u"Packs\\Foo.Title.Pack.Kvz"),
