@@ -4,7 +4,11 @@
 
 #include <algorithm>
 
-// Whether others wait for somebody. Each time he may take a little longer than they do, and some more now and then.
+// Whether many wait for few. Else each is waited for: among friends one has the slower computer, and whoever means ill
+// there is sent away.
+constexpr bool DoManyWait(size_t waiting, size_t awaited) { return waiting > std::max<size_t>(3, 2 * awaited); }
+
+// Whether many wait for somebody. Each time he may take a little longer than they do, and some more now and then.
 // Whoever has let them wait in vain has to be in time first, and more often each time.
 class CPatience {
 public:

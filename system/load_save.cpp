@@ -7,6 +7,7 @@
 #include "system/corrupted_files.h"
 #include "system/engine.h"
 #include "system/file_fallback.h"
+#include "system/loaded_files.h"
 #include "system/packs/copied_contents.h"
 #include "system/packs/map_contents.h"
 #include "system/paths.h"
@@ -27,7 +28,11 @@ namespace {
 // A file whose load fails gives nobody its half-read object: that may live on, held by others of its ring, so what was
 // loaded meanwhile is read again as well.
 struct SLoadingFile {
-    explicit SLoadingFile(CSystemFid& fid) : Fid(fid), Note(NoteLoading(fid)) { s_LoadingFiles.push_back(&fid); }
+    explicit SLoadingFile(CSystemFid& fid) : Fid(fid), Note(NoteLoading(fid))
+    {
+        NoteLoadedFile(fid);
+        s_LoadingFiles.push_back(&fid);
+    }
     ~SLoadingFile()
     {
         s_LoadingFiles.pop_back();
@@ -217,6 +222,7 @@ bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, 
         fid.AttachNod(nod);
     fid.Parameters = CSystemFidParameters(true);
     fid.ForgetIncomplete();
+    NoteLoadedFile(fid);
     contents.NoteFor(fid);
     return true;
 }

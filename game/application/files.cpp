@@ -36,6 +36,11 @@ CMwRoutineOf<bool> MayOverwrite(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<CSyst
         co_await ShowMessage(dialogs, FormatArgs(Translated(u"\"$<%1$>\"\n is read-only."), { shownName }));
         co_return false;
     }
+    co_return co_await AskToOverwrite(dialogs, shownName);
+}
+
+CMwRoutineOf<bool> AskToOverwrite(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName)
+{
     const CFastStringInt question =
         FormatArgs(Translated(u"The file \"$<%1$>\" already exists.\nOverwrite it?"), { shownName });
     co_return co_await AskConsent(dialogs, { .Message = question, .Yes = u"Overwrite", .No = u"Cancel" });

@@ -3,6 +3,7 @@
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 #include "game/online/remote_buffer_pool.h"
+#include "game/typed_name.h"
 
 // clang-format off
 MW_PART_TABLE(CRemoteBrowser, MenusPart<CRemoteBrowser>) = { 0x220, {
@@ -45,9 +46,8 @@ void CRemoteBrowser::DialogRemoteBrowser_SetToFind(const CFastStringInt& text)
 
 void CRemoteBrowser::DialogRemoteBrowser_OnFind()
 {
-    constexpr size_t kShortest = 3; // bytes: fewer letters of Asia tell as much
     CGameControlGridCard* const grid = FindGrid();
-    if (!grid || ToUtf8(DialogRemoteBrowser_ToFind).size() < kShortest) return;
+    if (!grid || !IsLongEnough(DialogRemoteBrowser_ToFind, 3)) return;
     grid->PopNodsToDisplay(CGameControlGrid::kUnknown, true); // of the search before
     grid->GoToFirstPage(true);
 }

@@ -140,9 +140,7 @@ void CGameDrovalinkPage::ReadElements()
         }
         if (!m_Document || ++count + m_ControlCount < nextLook) continue;
         nextLook = count + m_ControlCount + kAtOnce;
-        if (m_Params.Share->HasTime()) continue;
-        if (!std::exchange(m_IsReadLater, true)) ++m_Params.Share->UnreadPages;
-        return;
+        if (!m_Params.Share->HasTime()) return;
     }
     if (m_Root && GetVersion() == 0) {
         m_OldTable = new CGameDrovalinkOldTable(*this, *m_Root);
@@ -157,8 +155,6 @@ void CGameDrovalinkPage::EndReading()
     m_Root = nullptr;
     m_Document = nullptr;
     DropFormer();
-    if (!std::exchange(m_IsReadLater, false)) return;
-    --m_Params.Share->UnreadPages;
     Place();
 }
 
@@ -239,7 +235,7 @@ void CGameDrovalinkPage::Place()
     if (!parent) return;
     GmIso4 place;
     place.SetDiagTrans({ m_Scale, m_Scale, m_Scale }, m_Pos);
-    if (m_IsReadLater) place.Transl.x += kFarOff;
+    if (IsUnread()) place.Transl.x += kFarOff;
     parent->SetChildPlace(parent->FindIndex(&MainFrame->GetFrame()), place);
 }
 
@@ -263,8 +259,8 @@ void CGameDrovalinkPage::DetachFromFrame()
 void CGameDrovalinkPage::Update(bool isVisible)
 {
     const auto held = Hold(this);
-    if (!m_Unread.empty()) ReadElements();
-    if (!m_Unread.empty()) return;
+    if (IsUnread()) ReadElements();
+    if (IsUnread()) return;
     m_IsNew = false;
     if (m_Params.ScriptHandler) {
         FollowPointer();
@@ -300,7 +296,7 @@ void CGameDrovalinkPage::OnInputEvent(const SInputValue& event)
 // As a click on the first button with it.
 bool CGameDrovalinkPage::PressActionKey(s32 key)
 {
-    if (m_IsReadLater) return m_Former && m_Former->PressActionKey(key);
+    if (IsUnread()) return m_Former && m_Former->PressActionKey(key);
     const auto found = std::ranges::find_if(Elements, [key](const CGameDrovalinkControl* element) {
         return element && element->GetActionKey() == key && !element->Control->IsHidden();
     });

@@ -36,8 +36,10 @@ class CGameDrovalinkPage : public CMwNod {
     void SetVisible(bool isVisible);
     bool IsSeenAs(const CGameDrovalinkPage& page) const { return this == &page || m_Former.Get() == &page; }
     void Update(bool isVisible); // each frame
+    // The rest of it is still to come.
+    bool IsUnread() const { return !m_Unread.empty(); }
     // It is on the screen, and nothing has filled in what its script and its lists show.
-    bool MustBegin() const { return m_IsNew && m_Unread.empty(); }
+    bool MustBegin() const { return m_IsNew && !IsUnread(); }
     void OnInputEvent(const SInputValue& event);
     bool PressActionKey(s32 key); // false: nothing that is seen has it
 
@@ -139,7 +141,7 @@ private:
     const TiXmlElement* m_Root = nullptr;
     std::shared_ptr<const CXmlTree> m_Document;
     CMwNodRef<CGameDrovalinkPage> m_Former;
-    bool m_IsReadLater = false, m_IsNew = true;
+    bool m_IsNew = true;
 
     CFastBuffer<CGameDrovalinkControl*> Elements; // in the order of the document; null for those that left
     std::unordered_map<CFastString, std::set<u32>> m_ElementsById; // their places there

@@ -5,6 +5,8 @@
 #include "core/pace.h"
 #include "platform/processor_time.h"
 
+#include <optional>
+
 // Whoever finds no time left is the first in the next frame.
 class CPageTurns {
 public:
@@ -60,19 +62,16 @@ public:
         work();
     }
 
-    bool IsFree() { return HasTime() && UnreadPages == 0; } // for the next page
-    // While both authors wait they have their turns, however often the ones change their pages.
+    // The tools of a server and its mode: when the ones have taken the time that the others wait for, these are next.
     enum EAuthor { kTools, kMode };
-    bool MayBegin(EAuthor author)
+    bool HasTurn(EAuthor author)
     {
-        const bool isFree = IsFree(); // in a new frame
-        m_AskFrames[author] = m_Frame;
-        const bool isOthersTurn = IsTimed && m_Latest == author && m_Frame - m_AskFrames[!author] <= 1;
-        if (!isFree || isOthersTurn) return false;
-        m_Latest = author;
-        return true;
+        const bool hasTime = HasTime(); // in a new frame
+        if (author == m_Latest) return hasTime && !(m_OthersWait && m_Frame - *m_OthersWait <= 1);
+        if (hasTime) m_Latest = author;
+        m_OthersWait = hasTime ? std::nullopt : std::optional(m_Frame);
+        return hasTime;
     }
-    u32 UnreadPages = 0;  // which have begun
     bool IsTimed = false; // others have made them
 
 private:
@@ -98,6 +97,6 @@ private:
     s64 m_Time = 0;
     u64 m_LastLook = 0, m_Start = 0; // of the present work
     u32 m_Frame = 0, m_Depth = 0;
-    u32 m_AskFrames[2] = { ~1u, ~1u }; // when each author last wanted to begin
-    EAuthor m_Latest = kTools;
+    EAuthor m_Latest = kTools;       // who has had time
+    std::optional<u32> m_OthersWait; // the frame in which the others last had none
 };

@@ -403,9 +403,9 @@ TEST_F(Pages, AreReadOnWhenThereIsTime)
     Page->AttachToFrame(*Root);
     document = nullptr;
     EXPECT_FALSE(Page->GetFirstChild("out"));
-    EXPECT_EQ(share->UnreadPages, 1u);
+    EXPECT_TRUE(Page->IsUnread());
     for (int i = 0; i < 20; ++i) Update();
-    EXPECT_EQ(share->UnreadPages, 0u);
+    EXPECT_FALSE(Page->IsUnread());
     auto& frame = static_cast<CGameDrovalinkFrame&>(Find("frame"));
     EXPECT_EQ(frame.Controls.size(), 501u);
     EXPECT_TRUE(frame.GetFirstChild("last"));

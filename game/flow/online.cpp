@@ -8,6 +8,7 @@
 #include "game/application/online_scores.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
+#include "game/online/online_message.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/letters.h"
 #include "game/profile/identity.h"
@@ -60,8 +61,26 @@ CMwRoutineOf<bool> CGameFlow::ConnectToInternet(std::function<bool()> isCancelle
 // What was agreed with one account says nothing to another: there, its own copies count.
 static void ForgetOnlineCopies(CGamePlayerProfile& profile)
 {
-    for (const auto& chunk : profile.GetChunks()) chunk->IsSynchronizedFromMS = false;
+    for (const auto& chunk : profile.GetChunks()) {
+        chunk->IsSynchronizedFromMS = false;
+        chunk->SentMarks = 0;
+    }
     profile.ClearRemovedChunks(profile.CollectChunksToUpload({}).Removed);
+}
+
+// Who has left an account is signed in there until he signs in anew. What has come meanwhile waits with its letters.
+static void SetLateLettersAside(CGamePlayerProfile& profile)
+{
+    using FLetters = CGamePlayerProfileChunk_Letters;
+    auto& account = profile.EnsureAccountSettings();
+    for (const auto& [letters, aside] :
+         { std::pair(&account.InboxMessages, &FLetters::New), { &account.ReadMessages, &FLetters::Read } })
+        for (const auto& letter : std::exchange(*letters, {})) {
+            CFastString& receiver = letter->ReceiverLogin;
+            if (receiver.empty()) receiver = account.OnlineLogin;
+            FLetters* const former = receiver == account.OnlineLogin ? nullptr : FindLettersOf(profile, receiver);
+            (former ? former->*aside : *letters).push_back(letter);
+        }
 }
 
 static void RememberLogin(CGameCtnApp& app, const CGameMasterServer& server)
@@ -74,6 +93,7 @@ static void RememberLogin(CGameCtnApp& app, const CGameMasterServer& server)
         account.LastUsedMSPath = server.ServerPath;
         if (account.OnlineLogin != server.GetLogin()) ForgetOnlineCopies(*profile);
         account.SetAccount(server.GetLogin());
+        SetLateLettersAside(*profile);
         FetchLetters(*profile);
         account.SetPassword(server.Pass);
         account.SetSessionId(server.Session);

@@ -40,7 +40,7 @@ bool CLayerPages::Place(SPage& page, const SShownLayer& shown) const
     CGamePlaygroundUILayer& layer = *shown.Layer;
     const auto counter = shown.Frame ? std::optional(layer.GetPageCounter()) : std::nullopt;
     const bool isEmpty = !counter || layer.GetPage().empty();
-    if (page.Counter != counter && (isEmpty || m_Params.Share->MayBegin(CPageShare::kMode)))
+    if (page.Counter != counter && (isEmpty || MayBegin()))
         m_Params.Share->Spend([&] {
             page.Counter = counter;
             isEmpty ? Drop(layer) : Load(layer);
@@ -55,6 +55,14 @@ bool CLayerPages::Place(SPage& page, const SShownLayer& shown) const
     // What comes back with another text is not seen with the old one.
     layer.LocalPage->SetVisible(shown.IsVisible && (isNew || root->GetFrame().GetIsVisible()));
     return isNew;
+}
+
+// One after the other: their documents take many times their text.
+bool CLayerPages::MayBegin() const
+{
+    return m_Params.Share->HasTurn(CPageShare::kMode) && std::ranges::none_of(m_Pages, [](const SPage& page) {
+               return page.Layer->LocalPage && page.Layer->LocalPage->IsUnread();
+           });
 }
 
 void CLayerPages::Load(CGamePlaygroundUILayer& layer) const

@@ -28,6 +28,7 @@ private:
         std::optional<u8> Counter = {}; // of the text that was loaded
     };
     bool Place(SPage& page, const SShownLayer& shown) const; // false: its new text has to wait
+    bool MayBegin() const;
     void Load(CGamePlaygroundUILayer& layer) const;
 
     const SGameDrovalinkPageParams m_Params;

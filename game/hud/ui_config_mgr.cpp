@@ -238,25 +238,31 @@ void CGamePlaygroundUIConfigMgr::UpdateCompletion(u32 now)
         ui->m_IsSequenceAwaited |= isNewForAll || ui->m_HasNewSequence;
         if (std::exchange(ui->m_HasNewSequence, false)) ui->m_SequenceTime = now;
     }
-    size_t awaited = 0;
-    for (const auto& ui : UI) {
-        if (ui == UIAll) continue;
-        const u32 own = u32(ui->GetValues().UISequence), all = u32(UIAll->GetValues().UISequence);
-        const auto shown = EUISequence(own ? own : all ? all : 1);
-        const bool isSeen = shown == GetSeenSequence(ui->m_Record.Get());
-        if (ui->m_IsSequenceAwaited && (isSeen || !(isRecent(*ui) || isRecent(*UIAll)))) {
-            ui->m_IsSequenceAwaited = false;
-            isSeen ? ui->m_Patience.OnInTime() : ui->m_Patience.OnMissed();
-        }
-        ui->UISequenceIsCompleted = !(ui->m_IsSequenceAwaited && ui->m_Patience.IsAwaited());
-        awaited += !ui->UISequenceIsCompleted;
-    }
-    UIAll->UISequenceIsCompleted = awaited == 0;
     constexpr u32 kLongestFrame = 1000; // ms
     const u32 step = std::min(now - std::exchange(m_CompletionTime, now), kLongestFrame);
-    if (2 * awaited >= UI.size()) return; // most of them are still looking
-    for (const auto& ui : UI)
-        if (ui != UIAll && !ui->UISequenceIsCompleted) ui->m_Patience.OnWaited(step);
+    std::vector<CGamePlaygroundUIConfig*> missing;
+    for (const auto& ui : UI) {
+        if (ui == UIAll) continue;
+        ui->UISequenceIsCompleted = true;
+        const u32 own = u32(ui->GetValues().UISequence), all = u32(UIAll->GetValues().UISequence);
+        const auto shown = EUISequence(own ? own : all ? all : 1);
+        if (!ui->m_IsSequenceAwaited) continue;
+        if (shown != GetSeenSequence(ui->m_Record.Get())) {
+            missing.push_back(ui.Get());
+            continue;
+        }
+        ui->m_IsSequenceAwaited = false;
+        ui->m_Patience.OnInTime();
+    }
+    const bool doManyWait = DoManyWait(UI.size() - 1 - missing.size(), missing.size());
+    UIAll->UISequenceIsCompleted = true;
+    for (CGamePlaygroundUIConfig* const ui : missing) {
+        ui->m_IsSequenceAwaited = isRecent(*ui) || isRecent(*UIAll);
+        if (!ui->m_IsSequenceAwaited && doManyWait) ui->m_Patience.OnMissed();
+        if (!ui->m_IsSequenceAwaited || (doManyWait && !ui->m_Patience.IsAwaited())) continue;
+        ui->UISequenceIsCompleted = UIAll->UISequenceIsCompleted = false;
+        if (doManyWait) ui->m_Patience.OnWaited(step);
+    }
 }
 
 // The player's side

@@ -54,6 +54,18 @@ struct PlayersUI : testing::Test {
         Manager->SyncToPlayers(Now);
         Manager->SyncToPlayers(Now += 300);
     }
+    void AddQuickPlayers(u8 count)
+    {
+        for (u8 id = 100; id < 100 + count; ++id) {
+            Quick.emplace_back(new CGamePlayerInfo)->SetPlayerId(id);
+            Manager->AddPlayer(*Quick.back());
+        }
+    }
+    void Present(EUISequence sequence)
+    {
+        All.SetUISequence(sequence);
+        for (const auto& player : Quick) player->PlaygroundAux = u32(sequence); // as his game says once he has seen it
+    }
     CGamePlaygroundUILayer& NewLayer(CFastString page = "<frame/>")
     {
         CGamePlaygroundUILayer* layer = nullptr;
@@ -73,6 +85,7 @@ struct PlayersUI : testing::Test {
     SSession Session;
     const CMwNodRef<CGamePlaygroundUIConfigMgr> Manager = new CGamePlaygroundUIConfigMgr(&Session);
     const CMwNodRef<CGamePlayerInfo> Ann = new CGamePlayerInfo;
+    std::vector<CMwNodRef<CGamePlayerInfo>> Quick{ Ann };
     CGamePlaygroundUIConfig& All = Manager->GetUIAll();
     CGamePlaygroundUIConfig& Hers = AddAnn();
     CGamePlaygroundUIConfig& Seen = Session.Player->GetLocalPlayerConfig();
@@ -383,33 +396,30 @@ TEST_F(PlayersUI, PartsOfAMatchArePresentedForAWhile)
     EXPECT_FALSE(isDone(24'999));
     EXPECT_TRUE(isDone(1));
     All.SetUISequence(EUISequence::Outro);
-    EXPECT_TRUE(isDone(1)) << "nobody is awaited in vain again";
+    EXPECT_FALSE(isDone(1)) << "she has missed one";
     Ann->PlaygroundAux = u32(EUISequence::Outro); // as her game says once she has seen it
-    EXPECT_TRUE(isDone(1));
-    All.SetUISequence(EUISequence::Podium);
-    EXPECT_FALSE(isDone(1));
-    Ann->PlaygroundAux = u32(EUISequence::Podium);
     EXPECT_TRUE(isDone(1));
 }
 
-// Who is a little slower has his time in each part; who is as late as may be has it once.
-TEST_F(PlayersUI, NobodyIsAwaitedAloneForLong)
+// Who is a little slower has his time in each part; who is as late as may be lets many wait once, and a friend always.
+TEST_F(PlayersUI, NobodyLetsManyWaitForLong)
 {
     const struct {
+        u8 Others;
         u32 Late, Least, Most; // ms
-    } cases[] = { { 3000, 60'000, 60'000 }, { 24'000, 0, 80'000 } };
+    } cases[] = { { 1, 20'000, 400'000, 400'000 }, { 4, 3000, 60'000, 60'000 }, { 4, 24'000, 0, 80'000 } };
     Session.IsNetworked = false; // only Ann's screen is looked at
     u8 id = 10;
-    for (const auto& [late, least, most] : cases) {
+    for (const auto& [others, late, least, most] : cases) {
         SCOPED_TRACE(late);
+        AddQuickPlayers(u8(others - Quick.size()));
         const CMwNodRef<CGamePlayerInfo> slow = new CGamePlayerInfo;
         slow->SetPlayerId(++id);
         Manager->AddPlayer(*slow);
         u32 waited = 0;
         for (u32 part = 0; part < 20; ++part) {
             const auto sequence = part % 2 ? EUISequence::Intro : EUISequence::Podium;
-            All.SetUISequence(sequence);
-            Ann->PlaygroundAux = u32(sequence);
+            Present(sequence);
             for (u32 time = 0; time < late; time += 100) {
                 Manager->SyncToPlayers(Now += 100);
                 waited += Member<bool>(All, "UISequenceIsCompleted") ? 0 : 100;
@@ -428,6 +438,7 @@ TEST_F(PlayersUI, NobodyIsAwaitedAloneForLong)
 TEST_F(PlayersUI, NobodyHoldsUpEachMap)
 {
     Session.IsNetworked = false; // only Ann's screen is looked at
+    AddQuickPlayers(3);
     const CMwNodRef<CGamePlayerInfo> eve = new CGamePlayerInfo;
     eve->SetPlayerId(20);
     u32 waited = 0;
@@ -435,10 +446,9 @@ TEST_F(PlayersUI, NobodyHoldsUpEachMap)
         Manager->SetMode(false);
         Manager->SetMode(true);
         Session.Message.clear(); // its first one needs no former
-        Manager->AddPlayer(*Ann);
+        for (const auto& player : Quick) Manager->AddPlayer(*player);
         Manager->AddPlayer(*eve);
-        All.SetUISequence(EUISequence::Intro);
-        Ann->PlaygroundAux = u32(EUISequence::Intro);
+        Present(EUISequence::Intro);
         for (u32 time = 0; time < 30'000; time += 100) {
             Manager->SyncToPlayers(Now += 100);
             waited += Member<bool>(All, "UISequenceIsCompleted") ? 0 : 100;

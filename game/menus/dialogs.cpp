@@ -13,6 +13,7 @@
 #include "game/menus/list_rows.h"
 #include "game/menus/menu.h"
 #include "game/menus/menu_frame.h"
+#include "game/typed_name.h"
 #include "system/paths.h"
 #include "system/std_folders.h"
 
@@ -452,8 +453,7 @@ void CGameDialogs::DialogSaveAs_HierarchyUp()
 
 void CGameDialogs::DialogSaveAs_OnValidate()
 {
-    const bool isTooShort = ToUtf8(String).size() < 2; // one letter of Asia is a word
-    if (isTooShort && m_FileMode != EFileMode::ChooseFolder) return;
+    if (m_FileMode != EFileMode::ChooseFolder && !IsLongEnough(String, 2)) return;
     m_ChosenName = String;
     ClearFiles();
     Answer(EDialogAnswer::Yes);

@@ -294,7 +294,7 @@ void CGameMasterServer::ReadMessages(const TiXmlElement& mail)
         const CXmlFields fields(*entry);
         const CMwNodRef<CGameNetOnlineMessage> message(new CGameNetOnlineMessage);
         message->SenderLogin = NormalizeLogin(fields.Text("f"), false);
-        message->ReceiverLogin = GetLogin();
+        if (IsConnected) message->ReceiverLogin = GetLogin(); // else it is his who signs in now
         message->Subject = fields.TextInt("s");
         message->Message = fields.TextInt("t");
         message->Donation = fields.Number("q");

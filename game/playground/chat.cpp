@@ -18,8 +18,10 @@
 #include "game/session/network.h"
 #include "game/session/play/chat.h"
 #include "game/session/players.h"
+#include "game/typed_name.h"
 #include "input/keys.h"
 #include "input/port.h"
+#include "plug/font/text_state.h"
 #include "system/packs/pack_desc.h"
 
 #include <algorithm>
@@ -203,7 +205,7 @@ bool CPlaygroundChat::Rename(const CFastStringInt& text) const
     CGamePlayerInfo* const local = m_Playground.GetLocalPlayerInfo();
     if (!local || !TakePrefix(&name, u"/nick ")) return false;
     NormalizePlayerName(name);
-    if (std::max(name.size(), MakeLoginFromName(name).size()) <= 2) return true; // two letters of Asia are a name
+    if (!IsLongEnough(StripStyleCodes(name), 3)) return true;
     local->Name = name;
     local->NetLevel = kPlayerScores;
     local->MarkChanged();

@@ -255,7 +255,6 @@ TEST_F(OnlinePlayground, AServerHearsWhatIsClickedMeanwhile)
 {
     JoinOther();
     CGameShownPages& pages = Session.PlayersUI->Pages;
-    const CPageShare& share = *Session.PlayersUI->PageShare;
     CGameNetFormPlayground form(CGameNetFormPlayground::Page);
     form.PageShown = { .Counter = 1,
                        .HidesOnClick = true,
@@ -266,7 +265,8 @@ TEST_F(OnlinePlayground, AServerHearsWhatIsClickedMeanwhile)
         for (int i = 0; i < 10'000 && !isSo(); ++i) Run(1);
         return isSo();
     };
-    const auto isWhole = [&] { return pages.Get().size() == 1 && pages.Get()[0]->Shown && share.UnreadPages == 0; };
+    const auto hasBegun = [&] { return pages.Get().size() == 1 && pages.Get()[0]->Shown; };
+    const auto isWhole = [&] { return hasBegun() && !pages.Get()[0]->Shown->IsUnread(); };
     const auto click = [&] {
         std::vector<CControlBase*> buttons;
         static_cast<CControlContainer*>(Find("FrameDrovalinkPageContainer"))
@@ -282,7 +282,7 @@ TEST_F(OnlinePlayground, AServerHearsWhatIsClickedMeanwhile)
             answers = {};
             const u8 seen = form.PageShown.Counter++;
             pages.Take(form);
-            ASSERT_TRUE(await([&] { return isBeingRead ? share.UnreadPages == 1 : !pages.Get()[0]->Shown; }));
+            ASSERT_TRUE(await([&] { return hasBegun() == isBeingRead && !isWhole(); }));
             isKey ? void(static_cast<CTestPlayground&>(*Game->CurrentPlayground.Nod()).GetInterface()->PressPageKey(2))
                   : click();
             Run(20);

@@ -14,17 +14,10 @@ static bool IsShown(const CGamePlaygroundUILayer& layer, const CPlayerPages::SSh
     return layer.GetIsVisible();
 }
 
-// However long the ones take, the others have their turn.
 void CPlayerPages::Show(FLayers layers, const SShown& shown, const CGameShownPages* sent)
 {
-    m_Turns.ForEach(2, [&](size_t i) {
-        const bool hasTime = m_Params.Share->HasTime();
-        if (i == 1)
-            ShowLayers(layers, shown);
-        else if (sent)
-            ShowSent(*sent);
-        return hasTime;
-    });
+    if (sent) ShowSent(*sent);
+    ShowLayers(layers, shown);
     if (!m_Frame) return;
     SetControlVisible(m_Frame.Get(), !m_Frame->GetChilds().empty());
     if (m_Frame->GetSector()) m_Params.Share->Spend([this] { m_Frame->UpdateDirtyLayout(); }); // draws what is new
@@ -38,7 +31,7 @@ void CPlayerPages::ShowLayers(FLayers layers, const SShown& shown)
             m_Shown.push_back({ layer, m_Frame.Get(), IsShown(*layer, shown) });
     m_Layers.Show(m_Shown);
     m_LayerTurns.ForEach(m_Shown.size(), [&, each = m_Shown](size_t i) { // their scripts may end the game
-        return Update(each[i].Layer->LocalPage, each[i].IsVisible);
+        return Update(each[i].Layer->LocalPage, CPageShare::kMode, each[i].IsVisible);
     });
 }
 
@@ -54,16 +47,16 @@ void CPlayerPages::ShowSent(const CGameShownPages& sent)
             page->Shown->LoadFromXml(page->Element, page->Document, std::exchange(page->Former, {}));
             page->Shown->AttachToFrame(*m_Frame);
         };
-        if (!page->Shown && m_Params.Share->MayBegin(CPageShare::kTools)) m_Params.Share->Spend(load);
-        return page->Shown && Update(page->Shown, true);
+        if (!page->Shown && sent.MayBegin()) m_Params.Share->Spend(load);
+        return page->Shown && Update(page->Shown, CPageShare::kTools, true);
     });
 }
 
-bool CPlayerPages::Update(const CMwNodRef<CGameDrovalinkPage>& page, bool isVisible) const
+bool CPlayerPages::Update(const CMwNodRef<CGameDrovalinkPage>& page, CPageShare::EAuthor author, bool isVisible) const
 {
     const std::shared_ptr<CPageShare> share = m_Params.Share; // a script may end the game
     if (!page) return true;
-    if (!page->MustBegin() && !share->HasTime()) return false;
+    if (!page->MustBegin() && !share->HasTurn(author)) return false;
     share->Spend([held = page, isVisible] { held->Update(isVisible); });
     return true;
 }

@@ -29,11 +29,12 @@ private:
     void ShowLayers(FLayers layers, const SShown& shown);
     void ShowSent(const CGameShownPages& sent);
     std::vector<CMwNodRef<CGameDrovalinkPage>> GetSeen(const CGameShownPages* sent) const;
-    bool Update(const CMwNodRef<CGameDrovalinkPage>& page, bool isVisible) const; // false: it has to wait
+    // False: it has to wait.
+    bool Update(const CMwNodRef<CGameDrovalinkPage>& page, CPageShare::EAuthor author, bool isVisible) const;
 
     const SGameDrovalinkPageParams m_Params;
     const CMwNodLink<CControlFrame> m_Frame;
     CLayerPages m_Layers;
     std::vector<SShownLayer> m_Shown;
-    CPageTurns m_Turns, m_LayerTurns, m_SentTurns;
+    CPageTurns m_LayerTurns, m_SentTurns;
 };

@@ -89,6 +89,21 @@ TEST_F(ModePages, AreNotSeenBeforeTheirScriptHasBegun)
     }
 }
 
+// On slow machines each may take all the time there is.
+TEST_F(ModePages, HaveTimeInTurnWithThoseOfTheTools)
+{
+    std::string order;
+    for (u32 frames = 0; order.size() < 5 && frames < 1000; ++frames) {
+        for (const auto author : { CPageShare::kTools, CPageShare::kMode }) {
+            if (!Share->HasTurn(author)) continue;
+            UseUpTime(*Share);
+            order += author == CPageShare::kTools ? 't' : 'm';
+        }
+        ShowLayers();
+    }
+    EXPECT_EQ(order, "tmtmt");
+}
+
 TEST(PageTurns, WhoHasWaitedIsNext)
 {
     CPageTurns turns;

@@ -582,8 +582,10 @@ TEST_F(Playground, PlayersChat)
     ASSERT_EQ(session.Chat.Texts.size(), 1u);
     EXPECT_EQ(session.Chat.Texts[0], u"hi");
     EXPECT_EQ(session.Chat.Keys[0] >> 16 & 0xFF, u32(SGameChatLine::Team));
-    enter(u"/nick ab");
-    EXPECT_EQ(Player->Name, u"Ann");
+    for (const char16_t* const tooShort : { u"/nick ab", u"/nick $f00", u"/nick $f00ab" }) {
+        enter(tooShort);
+        EXPECT_EQ(Player->Name, u"Ann");
+    }
     enter(u"/nick 李雷");
     EXPECT_EQ(Player->Name, u"李雷");
     enter(u"/nick Anna");

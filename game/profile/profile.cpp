@@ -74,10 +74,11 @@ void CGamePlayerProfile::LinkChunks()
     link(VehiclesSettings);
     link(GlobalInterfaceSettings);
     if (!AccountSettings) return;
-    if (auto* const known =
-            static_cast<CGamePlayerProfileChunk_Logins*>(FindChunk(ClassIdOf<CGamePlayerProfileChunk_Logins>, {}, {})))
+    if (auto* const known = static_cast<CGamePlayerProfileChunk_Logins*>(
+            FindChunk(ClassIdOf<CGamePlayerProfileChunk_Logins>, {}, {}))) {
+        for (const CFastString& login : AccountSettings->Logins->Own) known->Add(login); // of an older program since
         AccountSettings->Logins = known;
-    else
+    } else
         Chunks.emplace_back(AccountSettings->Logins.Get())->GameName = kNoTitleGameName;
 }
 
@@ -134,7 +135,7 @@ void CGamePlayerProfile::SStoredChunk::Archive(CClassicArchive& archive)
                 (chunk->IsOnlineSave ? kIsOnlineSave : 0);
     u32 size = u32(chunk->Buffer.size());
     DoFields(archive, chunk->ChunkName, chunk->GameName, chunk->Checksum, chunk->TitleStamp, chunk->TimeStamp, marks,
-             u32(), size);
+             chunk->SentMarks, size);
     if (archive.IsWriting) return archive.DoData(chunk->Buffer.data(), size);
     chunk->Buffer = archive.ReadBlock(size);
     chunk->IsSynchronizedFromMS = marks & kIsSynchronized;

@@ -5,6 +5,7 @@
 #include "game/session/game_server.h"
 #include "game/session/network.h"
 #include "game/session/players.h"
+#include "game/session/role.h"
 #include "game/session/server_lists.h"
 #include "net/master/account_rules.h"
 #include "net/socket/address.h"
@@ -14,6 +15,33 @@
 bool IsGuestOfServer(const CGameNetwork& session, const CFastString& login, const SSockAddr& address)
 {
     return session.Lists->Guests.Has(login) && session.Server && session.Server->IsOwnLogin(login, address);
+}
+
+static const CFastString& GetPassword(const CGameNetServerInfo& server, EGameRole role)
+{
+    return role == EGameRole::Player      ? server.GetPlayerPassword()
+           : role == EGameRole::Spectator ? server.GetSpectatorPassword()
+                                          : server.GetRefereePassword();
+}
+
+bool HasPassword(const CGameNetwork& session, EGameRole role)
+{
+    return !GetPassword(*session.ServerInfo, role).empty();
+}
+
+static constexpr char kOtherLogin = '.';
+
+CFastString MakeOtherLogin(const CFastString& own, const CFastString& word)
+{
+    return own.substr(0, GetLongestLogin(false) - word.size() - 1) + kOtherLogin + word;
+}
+
+bool HasPlaceOfGuest(const CGameNetwork& session, const CFastString& login, EGameRole role)
+{
+    const CGameLoginFile& guests = session.Lists->Guests;
+    if (guests.Has(login)) return true;
+    const bool mayBeOther = !IsPlayingOnInternet(session) && HasPassword(session, role);
+    return mayBeOther && guests.Has(login.substr(0, login.rfind(kOtherLogin)));
 }
 
 CGameNetPlayerInfo* FindFormerSelf(const CGameNetwork& session, const CFastString& login, const SSockAddr& address)

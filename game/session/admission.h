@@ -8,10 +8,20 @@
 
 class CGameNetPlayerInfo;
 class CGameNetwork;
+enum class EGameRole : u8;
 
 // Guests need neither password nor a clean record. Their logins are no secret: who comes with one from another address
 // is none.
 bool IsGuestOfServer(const CGameNetwork& session, const CFastString& login, const SSockAddr& address);
+
+bool HasPassword(const CGameNetwork& session, EGameRole role); // that others have to show
+
+// Guests take no places from others. Where they show a password, that also holds by the login that they have at another
+// address.
+bool HasPlaceOfGuest(const CGameNetwork& session, const CFastString& login, EGameRole role);
+
+// Who may not play by his own login has another one there, which tells it.
+CFastString MakeOtherLogin(const CFastString& own, const CFastString& word);
 
 inline constexpr const char* kAlreadyConnected = "You are already connected to this server.";
 

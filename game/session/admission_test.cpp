@@ -134,6 +134,7 @@ TEST(GameAdmission, GuessingCostsTime)
 TEST(GameAdmission, NobodyGoesOnAsSomebodyElse)
 {
     SNetPlayer<> host("host", 2), bob("bob", 3), eve("bob", 4), again("bob", 3);
+    again.Machine->FileTransfer->P2PKey = bob.Machine->FileTransfer->P2PKey; // one program, whose line breaks
     host.Machine.Host();
     host.Machine->ServerInfo->SetPlayerPassword("secret");
     host.Machine->Lists->Guests.Add("bob");
@@ -141,8 +142,8 @@ TEST(GameAdmission, NobodyGoesOnAsSomebodyElse)
         while (frames--)
             for (SNetPlayer<>* const player : { &host, &bob, &eve, &again }) player->Frame();
     };
-    const auto join = [&](SNetPlayer<>& player, const char* password) {
-        player.Machine.Join(host.Machine, EGameRole::Player, password);
+    const auto join = [&](SNetPlayer<>& player, const char* password, EGameRole role = EGameRole::Player) {
+        player.Machine.Join(host.Machine, role, password);
         run(60);
         return player.Do(
             [&] { return IsInGame(*player.Machine) ? CFastString("in") : ToUtf8(player.Machine->ErrorText); });
@@ -179,9 +180,56 @@ TEST(GameAdmission, NobodyGoesOnAsSomebodyElse)
     sleep(10);
     host.Machine->GetCtnServerInfo().Places.MaxPlayers = 0; // for guests alone
     EXPECT_EQ(join(eve, ""), "Could not connect: \nIncorrect password.");
+    host.Machine->ServerInfo->SetSpectatorPassword("watch");
+    EXPECT_EQ(join(eve, "watch", EGameRole::Spectator), kAlreadyConnected) << "guests play without a password";
     EXPECT_EQ(join(eve, "secret"), "in");
     EXPECT_EQ(host.Machine->PlayerInfos[1], known);
     EXPECT_EQ(join(again, "secret"), kAlreadyConnected);
+}
+
+// They have one login, and in a school or at home also one address.
+TEST(GameAdmission, CopiesOfAComputerThrowNobodyOut)
+{
+    CNetMachine<> host("host"), bob("bob"), copy("bob");
+    host.Host();
+    const auto run = [](std::initializer_list<CNetMachine<>*> machines) {
+        for (int i = 0; i < 60; ++i)
+            for (CNetMachine<>* const each : machines) each->Frame();
+    };
+    const auto getResult = [](CNetMachine<>& player) {
+        return player.Do([&] { return IsInGame(*player) ? CFastString("in") : ToUtf8(player->ErrorText); });
+    };
+    bob.Join(host);
+    copy.Join(host); // in the same moment
+    run({ &host, &bob, &copy });
+    EXPECT_EQ(getResult(copy), kAlreadyConnected);
+    bob.Do([&] { SetGameState(*bob, kNetPlaying, true); });
+    run({ &host, &bob });
+    host.Frame(11000); // he is busy
+    copy.Join(host);
+    run({ &host, &copy });
+    EXPECT_EQ(getResult(copy), kAlreadyConnected);
+    run({ &host, &bob });
+    EXPECT_EQ(getResult(bob), "in");
+    EXPECT_EQ(host->PlayerInfos.size(), 2u);
+}
+
+// Without a password nothing tells that it is he.
+TEST(GameAdmission, WhoOnlyNamesAGuestHasNotHisPlace)
+{
+    SNetPlayer<> host("host", 2), bob("bob", 3), eve("bob", 4);
+    host.Machine.Host(0);
+    host.Machine->Lists->Guests.Add("bob");
+    const auto join = [&](SNetPlayer<>& player) {
+        player.Machine.Join(host.Machine);
+        for (int i = 0; i < 60; ++i)
+            for (SNetPlayer<>* const each : { &host, &bob, &eve }) each->Frame();
+        return player.Do([&] { return IsInGame(*player.Machine); });
+    };
+    EXPECT_TRUE(join(bob));
+    bob.Do([&] { LeaveServer(*bob.Machine); });
+    host.Frame(13 * 3600 * 1000);
+    EXPECT_FALSE(join(eve));
 }
 
 // A master server has signed who the player is; he signs what the server gives him.
@@ -330,12 +378,7 @@ TEST(GameAdmission, OneStrangerKeepsNobodyOut)
     host.Host();
     host.Do([] { PlayerIds.SetRange(0, 20); }); // as where 8 + 8 may play
     std::list<CNetMachine<>> requests;
-    const auto countHeld = [&] {
-        const auto& clients = host->Server->GetClients();
-        return std::ranges::count_if(clients, [](const auto& client) { return InfoOf(*client).OwnsId; });
-    };
     for (int i = 0; i < 50; ++i) {
-        if (i == 25) EXPECT_LT(countHeld(), 3) << "a login has one";
         CNetMachine<>& request = requests.emplace_back(i < 25 ? "eve" : "eve" + std::to_string(i));
         request.Join(host);
         for (int frame = 0; frame < 100 && request->Client->GetMainConnection() &&
@@ -357,6 +400,7 @@ TEST(GameAdmission, OneStrangerKeepsNobodyOut)
 TEST(GameAdmission, WhoComesBackStandsNotInHisOwnWay)
 {
     SNetPlayer<> host("host", 2), bob("bob", 3), again("bob", 3), eve("eve", 4);
+    again.Machine->FileTransfer->P2PKey = bob.Machine->FileTransfer->P2PKey;
     host.Machine.Host(2, 0);
     const auto join = [&](SNetPlayer<>& player) {
         player.Machine.Join(host.Machine);

@@ -73,7 +73,7 @@ CFastString CGameCtnNetwork::CheckJoinRequest(const CNetClientInfo& client, cons
     const bool passesOn = IsServer && !IsHosting;
     if (IsServerStateIn(*this, kNetMenus) || (passesOn && !IsRelayReady(*this))) return "Server not ready.";
     if (passesOn && request.Role != EGameRole::Spectator) return "Only spectators are accepted on this server.";
-    if (!Lists->Guests.Has(request.Login)) { // who comes from another address shows the password, and has his place
+    if (!HasPlaceOfGuest(*this, request.Login, request.Role)) {
         const CGameCtnNetServerInfo::SPlaces& places = GetCtnServerInfo().Places;
         const bool isPlayer = request.Role == EGameRole::Player;
         const CGameNetPlayerInfo* const former = FindFormerSelf(*this, request.Login, client.Remote);
@@ -117,6 +117,14 @@ static void FindZone(CGamePlayerInfo& player)
     player.ZoneBitmap = nullptr;
 }
 
+static bool IsGuest(const CGameNetwork& session, const CGameNetPlayerInfo& player)
+{
+    const EGameRole role = player.IsReferee ? EGameRole::Referee
+                           : player.HasSeat ? EGameRole::Player
+                                            : EGameRole::Spectator;
+    return HasPlaceOfGuest(session, player.GetLogin(), role);
+}
+
 // Several may have been let in for the last place.
 bool CGameCtnNetwork::AdmitPlayer(CGameNetPlayerInfo& player)
 {
@@ -128,9 +136,8 @@ bool CGameCtnNetwork::AdmitPlayer(CGameNetPlayerInfo& player)
     CountSpectators();
     if (!IsServer || &player == LocalPlayer.Get()) return true;
     const CGameCtnNetServerInfo::SPlaces& places = GetCtnServerInfo().Places;
-    const bool hasPlace =
-        Lists->Guests.Has(player.GetLogin()) ||
-        (player.HasSeat ? places.Players <= places.MaxPlayers : places.Spectators <= places.MaxSpectators);
+    const bool hasPlace = IsGuest(*this, player) || (player.HasSeat ? places.Players <= places.MaxPlayers
+                                                                    : places.Spectators <= places.MaxSpectators);
     if (hasPlace) TellCounts(*this);
     return hasPlace;
 }
@@ -145,7 +152,7 @@ void CGameCtnNetwork::UpdatePlayerCounts()
     places.Spectators = places.SpectatorOffset = 0;
     for (const auto& player : PlayerInfos) {
         if (CurrentGame().IsServer && player == LocalPlayer) continue;
-        const bool isGuest = Lists->Guests.Has(player->GetLogin());
+        const bool isGuest = IsGuest(*this, *player);
         if (player->HasSeat && !passesOn)
             ++(isGuest ? places.PlayerOffset : places.Players);
         else

@@ -7,6 +7,8 @@
 #include "game/online/master_server.h"
 #include "game/online/server_info.h"
 #include "game/peer_versions.h"
+#include "game/players/net_player_info.h"
+#include "game/session/admission.h"
 #include "game/session/file_transfer.h"
 #include "game/session/messages/game_form.h"
 #include "game/session/messages/time_sync_form.h"
@@ -14,6 +16,7 @@
 #include "game/session/players.h"
 #include "game/session/receiving.h"
 #include "game/session/role.h"
+#include "game/session/server_lists.h"
 #include "game/session/tuning.h"
 #include "net/form/sessions.h"
 #include "net/master/account_rules.h"
@@ -47,20 +50,33 @@ SNetServerConnectionRef CGameNetServer::FindPlayer(u8 playerId) const
     return found == Players.end() ? nullptr : *found;
 }
 
-bool CGameNetServer::IsOwnLogin(const CFastString& login, const SSockAddr& address) const
+const CGameNetServer::SKnownLogin* CGameNetServer::FindOther(const CFastString& login, const SSockAddr& address) const
 {
-    if (IsPlayingOnInternet(m_Session)) return true;
+    if (IsPlayingOnInternet(m_Session)) return nullptr;
     const auto known = m_KnownLogins.find(NormalizeLogin(login, false));
-    return known == m_KnownLogins.end() || known->second.Ip == address.Ip;
+    return known == m_KnownLogins.end() || known->second.Ip == address.Ip ? nullptr : &known->second;
 }
 
-// Many have another address each evening, and servers run for weeks. Guests of the server show its password once more.
-bool CGameNetServer::MayPlayBy(const CFastString& login, const SSockAddr& address) const
+bool CGameNetServer::IsOwnLogin(const CFastString& login, const SSockAddr& address) const
+{
+    return !FindOther(login, address);
+}
+
+bool CGameNetServer::MayPlayBy(const SNetServerConnection& player, u32 transferKey) const
 {
     constexpr u32 kHalfDay = 12 * 3600 * 1000;
-    if (IsOwnLogin(login, address)) return true;
-    const bool isHere = FindPlayerInfoByLogin(m_Session, login);
-    return !isHere && GetNow() - m_KnownLogins.at(NormalizeLogin(login, false)).LastSeen > kHalfDay;
+    const SGameConnectionInfo& info = InfoOf(player);
+    const SKnownLogin* const other = FindOther(info.Login, player.Peer);
+    if (const CGameNetPlayerInfo* const here = FindPlayerInfoByLogin(m_Session, info.Login)) {
+        // His line was cut, and he comes back. Copies of his computer have his login, too, but a key of their own.
+        const bool isHe = IsPlayingOnInternet(m_Session) || here->TransferKey == transferKey;
+        return !other && isHe && FindPlayer(here->GetPlayerId()); // the host has no connection
+    }
+    // Many have another address each evening, and servers run for weeks. With the login of a guest goes the right to
+    // play without a password: there he has shown it.
+    const bool hasShownPassword = info.Role == EGameRole::Player && HasPassword(m_Session, info.Role);
+    const bool isFree = !m_Session.Lists->Guests.Has(info.Login) || hasShownPassword;
+    return !other || (isFree && GetNow() - other->LastSeen > kHalfDay);
 }
 
 void CGameNetServer::SendToAll(CNetNod& form, const SNetServerConnection* except)
@@ -199,13 +215,12 @@ static void TakeBackId(CGameNetServer& server, SNetServerConnection& client)
     server.DisconnectClient(client);
 }
 
-// Of a login the newest request counts.
-void CGameNetServer::LimitRequests(const CFastString& login, const SNetServerConnection& client)
+// Of a login the newest request counts. Where nobody proves his, others have it, too, and may come in the same moment.
+void CGameNetServer::LimitRequests(const CFastString& login)
 {
-    for (const SNetServerConnectionRef& each : std::vector(GetClients())) {
-        const bool isHis = IsPlayingOnInternet(m_Session) || each->Peer.Ip == client.Peer.Ip; // else anybody says so
-        if (InfoOf(*each).OwnsId && InfoOf(*each).Login == login && isHis) TakeBackId(*this, *each);
-    }
+    if (!IsPlayingOnInternet(m_Session)) return;
+    for (const SNetServerConnectionRef& each : std::vector(GetClients()))
+        if (InfoOf(*each).OwnsId && InfoOf(*each).Login == login) TakeBackId(*this, *each);
 }
 
 // Of the address that holds most the oldest request: players may share an address, but there are few of them.
@@ -237,7 +252,7 @@ void CGameNetServer::KeepLogin(const SNetServerConnection& player)
 void CGameNetServer::Answer(const SGameRequestData& request, SNetServerConnection& client, const CFastString* refusal)
 {
     const CFastString login = NormalizeLogin(request.Login, false);
-    if (!refusal) LimitRequests(login, client);
+    if (!refusal) LimitRequests(login);
     if (m_Session.IsHosting && !m_Session.Settings.AllowsSpectatorRelays) OfferPlayerIds(m_Session);
     const auto answer = std::make_shared<SGameAnswerData>();
     answer->Token = client.Connection->ConnectionId;

@@ -28,7 +28,7 @@ struct SGameConnectionInfo : SNetServerConnection::SData {
     SRpcUser Caller{ .Level = kRpcPlayer };
     CPace Calls{ 10, 10 };          // remote ones
     CPace Chat{ 10, 2 };            // lines; nobody types faster
-    CPace Tunnels{ 100, 16 };       // messages to other players: twice what the tunnel of a relay lets through
+    CPace Tunnels{ 500, 16 };       // messages to other players: of a relay's tunnel, also while the server loads
     CPace Records{ 400, 10 };       // of himself: two a second, also while the server loads for some minutes
     std::optional<CMwId> WantedMap; // that he has asked for
     std::weak_ptr<void> LongAnswer; // on its way to him
@@ -48,7 +48,7 @@ public:
     // All players read all logins. On the Internet each has signed for his; elsewhere it stays with the address of who
     // played first by it. Whoever comes from another one, even himself, needs another login.
     bool IsOwnLogin(const CFastString& login, const SSockAddr& address) const;
-    bool MayPlayBy(const CFastString& login, const SSockAddr& address) const; // or nobody has for half a day
+    bool MayPlayBy(const SNetServerConnection& player, u32 transferKey) const; // now; the key is in his record
     void KeepLogin(const SNetServerConnection& player); // his record has come: who only asks takes nothing from anybody
     void SendToAll(CNetNod& form, const SNetServerConnection* except = nullptr);
     // What players ask for may be long: each gets one such answer at a time. False: not now.
@@ -75,7 +75,7 @@ private:
     u8 TakeId(const CFastString& login, const SSockAddr& address) const;
     void Answer(const SGameRequestData& request, SNetServerConnection& client, const CFastString* refusal);
     void LimitStrangers(SNetServerConnection& client);
-    void LimitRequests(const CFastString& login, const SNetServerConnection& client);
+    void LimitRequests(const CFastString& login);
     void AnswerInfoRequest(u32 time, SNetServerConnection& client);
 
     CGameNetwork& m_Session;
@@ -84,6 +84,8 @@ private:
         u32 Ip = 0;
         u32 LastSeen = 0; // ms
     };
+    // Who has played by it, from another address. Null: it is his own.
+    const SKnownLogin* FindOther(const CFastString& login, const SSockAddr& address) const;
     std::map<CFastString, SKnownLogin> m_KnownLogins; // who has been here
     CMwNodRef<CMwCmdFastCall> m_Receive, m_Send;
 };

@@ -3,6 +3,7 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
 #include "game/session/play/chat.h"
+#include "game/session/server_lists.h"
 #include "game/session/tools/votes.h"
 #include "tests/menus.h"
 #include "tests/net_machines.h"
@@ -293,6 +294,40 @@ TEST(GameMainLoop, CopiesOfAComputerPartWhereTheyMeet)
     EXPECT_EQ(game.Guest.Do([&] { return profile->AccountSettings->GetLogin(); }), own);
 }
 
+// His provider gives him another address each night. Where only guests of the server play, he shows its password.
+TEST(GameMainLoop, GuestsOfAServerBringTheirPlacesAlong)
+{
+    SHostAndGuest game;
+    game.Host->RoundFrames = 1'000'000;
+    const CMwNodRef<CGamePlayerProfile> profile(new CGamePlayerProfile);
+    game.Guest.Game.Profile = profile.Get();
+    const CFastString own = game.Guest.Do([&] { return profile->EnsureAccountSettings().GetLogin(); });
+    game.Guest.Do([&] { game.Guest->LocalPlayer->SetLogin(own); });
+    CGameCtnNetServerInfo& server = game.Host->GetCtnServerInfo();
+    server.Places.MaxPlayers = 0;
+    game.Host->Lists->Guests.Add(own);
+    CGameNetwork::SMenuChoice choice = game.Guest->Choices[0];
+    const auto visit = [&](u8 place, const char* password) {
+        game.Host->ServerInfo->SetPlayerPassword(password);
+        game.Guest.Do([&] { EnableNetwork(*game.Guest, false); });
+        game.Guest->Config.BindAddress = SockAddrFromOctets(127, 0, 0, place);
+        choice.Password = password;
+        game.Guest->Choices = { choice };
+        game.Log.Text.clear();
+        game.Join(kNetMenus);
+        const auto isRefused = [&] { return game.Log.Text.find("There are too many players.") != CFastString::npos; };
+        EXPECT_TRUE(game.StepUntil([&] { return isRefused() || game.Guest->LocalPlayer->State == kNetPlaying; }));
+        const bool isIn = !isRefused();
+        EXPECT_EQ(server.Places.Players, 1u) << "the host's: guests take none from others";
+        if (isIn) game.Guest.Do([&] { LeaveServer(*game.Guest); });
+        EXPECT_TRUE(game.StepUntil([&] { return !game.Guest->IsInNetworkGame; }));
+        return isIn;
+    };
+    EXPECT_TRUE(visit(3, ""));
+    EXPECT_FALSE(visit(4, "")) << "nothing tells that it is he";
+    for (const u8 place : { 4, 5, 4 }) EXPECT_TRUE(visit(place, "secret")) << int(place);
+}
+
 // Nothing proves that it is he. With or without an account, he comes in all the same.
 TEST(GameMainLoop, WhoComesFromAnotherAddressHasAnotherLoginThere)
 {
@@ -320,7 +355,7 @@ TEST(GameMainLoop, WhoComesFromAnotherAddressHasAnotherLoginThere)
         });
         EXPECT_EQ(visit(3), own);
         const CFastString second = visit(4), third = visit(5);
-        EXPECT_EQ(second.substr(0, second.rfind('_')), own == "the_bob" ? own : "bob");
+        EXPECT_EQ(second.substr(0, second.rfind('.')), own);
         EXPECT_NE(second, own);
         EXPECT_NE(third, second);
         EXPECT_EQ(visit(4), second) << "with all that the mode knows of him there";

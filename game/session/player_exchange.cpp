@@ -35,11 +35,13 @@ void SkipPlayerInfo(CGameNetwork& session, CClassicArchive& archive, u32 level)
 }
 
 // Nobody else suffers from a record that breaks off.
-void CheckPlayerInfo(CGameNetwork& session, CClassicArchive& archive)
+CMwNodRef<CGameNetPlayerInfo> ReadAhead(CGameNetwork& session, CClassicArchive& archive)
 {
     const u32 start = archive.Buffer->GetPosition();
-    SkipPlayerInfo(session, archive, kPlayerAll);
+    CMwNodRef<CGameNetPlayerInfo> player = session.CreatePlayerInfo();
+    player->NetArchive(archive, kPlayerAll);
     archive.Buffer->SetPosition(start);
+    return player;
 }
 
 CMwNodRef<CGameNetPlayerInfo> ReadNewPlayer(CGameNetwork& session, CClassicArchive& archive, const CFastString& login)
@@ -89,10 +91,8 @@ void ReadPlayerInfoOfClient(CGameNetwork& session, CClassicArchive& archive, SNe
     const bool wasSynchronised = player && WasSynchronised(*player), wasWatching = player && player->WishSpectator;
     if (isNew) {
         if (level != kPlayerAll) return;
-        const bool isOfHost = session.LocalPlayer && session.LocalPlayer->GetLogin() == info.Login;
-        if (isOfHost || !session.Server->MayPlayBy(info.Login, client.Peer))
+        if (!session.Server->MayPlayBy(client, ReadAhead(session, archive)->TransferKey))
             return void(SendAdminMessage(session, kAlreadyConnected, {}, id));
-        CheckPlayerInfo(session, archive);
         // He comes back before his old connection has ended: a login has one entry.
         if (const CGameNetPlayerInfo* const former = FindPlayerInfoByLogin(session, info.Login)) {
             const u8 formerId = former->GetPlayerId();
@@ -143,7 +143,7 @@ void ReadPlayerInfos(CGameNetwork& session, CClassicArchive& archive)
         }
         const bool wasSynchronised = !isNew && WasSynchronised(*player);
         if (isNew) {
-            CheckPlayerInfo(session, archive);
+            ReadAhead(session, archive);
             if (player) RemovePlayer(session, *player);
             if (CGameNetPlayerInfo* const former = FindPlayerInfoByLogin(session, login))
                 RemovePlayer(session, *former);

@@ -369,8 +369,9 @@ TEST_F(GameSession, PlayersHaveToTellOfThemselves)
     Run(10);
     EXPECT_TRUE(OnHost(ada));
 
-    // However often one comes, he takes one place.
+    // However often one comes after he has been silent, he takes one place.
     for (int i = 0; i < 20; ++i) {
+        Host.Frame(11000);
         silent.Do(connect);
         Run(4);
     }

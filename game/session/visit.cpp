@@ -60,10 +60,7 @@ bool CGameVisit::TakeAnotherLogin()
     // have changed: then any will do.
     SSha256 word = HmacSha256(account.Logins->Key, m_OwnLogin + '\n' + SockAddrToString(m_Place, false));
     if (++m_OtherLogins > 1) RandomBytes(word);
-    const CFastString end = '_' + BytesToHex({ reinterpret_cast<const char*>(word.data()), kWordSize });
-    const bool isOfAccount = m_OwnLogin == account.OnlineLogin; // else it ends with a word of the computer
-    const CFastString name = m_OwnLogin.substr(0, isOfAccount ? m_OwnLogin.npos : m_OwnLogin.rfind('_'));
-    player.SetLogin(name.substr(0, GetLongestLogin(false) - end.size()) + end);
+    player.SetLogin(MakeOtherLogin(m_OwnLogin, BytesToHex({ reinterpret_cast<const char*>(word.data()), kWordSize })));
     m_LoginThere = player.GetLogin();
     account.Logins->Add(m_LoginThere); // what he makes there is his
     return true;

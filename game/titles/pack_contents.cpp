@@ -119,6 +119,7 @@ bool LoadPackContentsFromXml(CSystemFid& file, CGameDrovaTitle::List known, STit
     title->ResolveDescFiles();
     AddFilesOfTitle(*title, file, contents);
     AddListedFiles(items, contents);
+    contents->OfTitle.DropMissing(); // folders still list what somebody holds
     contents->Campaign = title->GeneratedCampaign;
     if (contents->Campaign) contents->CampaignFile = title->SoloCampaignFid.Fid;
     return true;

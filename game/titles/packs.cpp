@@ -129,13 +129,17 @@ static bool IsFromStorage(const CSystemFid& file, const CPlugFilePack& pack)
     return EqualsNoCase(file.FileName, Widen(BytesToHex(checksum)) + u".Pack.Kvz");
 }
 
-// Of the versions of a title from there only the last one stays, but for those of a title that runs.
-static void DeleteFormerVersions(CGamePacks& packs, const CSystemFid& last, const CFastString& title)
+// Of the versions of a title from there only the last one stays, but for those of a title that runs. Others may give
+// their packs the same name.
+static void DeleteFormerVersions(CGamePacks& packs, const CSystemFid& last, const CPlugFilePack::SHeader& header)
 {
-    if (title.empty() || !packs.GetTitleFiles().empty()) return;
+    const bool isWhole = !header.TitleId.empty() && (header.Flags & CPlugFilePack::kImpostor) == 0;
+    if (!isWhole || !packs.GetTitleFiles().empty()) return;
     for (CSystemFid* const file : ListPackFiles()) {
         const CGamePacks::FPack pack = &file->GetMaster() == &last ? nullptr : CGamePacks::Read(*file);
-        if (!pack || pack->Header.TitleId != title || !IsFromStorage(*file, *pack)) continue;
+        if (!pack || pack->Header.TitleId != header.TitleId || pack->Header.AuthorLogin != header.AuthorLogin ||
+            !IsFromStorage(*file, *pack))
+            continue;
         packs.Uninstall(*file);
         file->DeleteOnDisk(true);
     }
@@ -146,8 +150,7 @@ CPlugFilePack* CGamePacks::Install(CSystemFid& file, FPack pack)
     file.GetUnusedAlias().AttachNod(*pack);
     Uninstall(file);
     CPlugFilePack* const installed = Add(std::move(pack));
-    if (installed && IsFromStorage(file, *installed))
-        DeleteFormerVersions(*this, file.GetMaster(), installed->Header.TitleId);
+    if (installed && IsFromStorage(file, *installed)) DeleteFormerVersions(*this, file.GetMaster(), installed->Header);
     return installed;
 }
 

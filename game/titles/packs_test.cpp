@@ -1,5 +1,6 @@
 #include "game/titles/packs.h"
 
+#include "core/text/encode.h"
 #include "game/user_folders.h"
 #include "system/config/config.h"
 #include "tests/installation.h"
@@ -87,6 +88,32 @@ TEST_F(Packs, OfOneFileTheNewestCounts)
     EXPECT_EQ(getSize(), 3u);
     Installed.UninstallAll();
     EXPECT_FALSE(HasUserFile(u"Maps\\A"));
+}
+
+// Those from the online storage, which are named after their content.
+TEST_F(Packs, GoWithTheNextVersionOfTheirAuthorAlone)
+{
+    const auto fetch = [&](const char* author, u64 date, u32 flags = 0) {
+        Write(u":user:\\Tmp\\Fetched.Pack.Kvz", u"file",
+              { .Flags = flags,
+                .CreationDate = date,
+                .AuthorLogin = author,
+                .UsageSubDir = "TitlePack",
+                .TitleId = "Desert" });
+        const SSha256 checksum = CGamePacks::Read(*Files->GetFidByPath(u":user:\\Tmp\\Fetched.Pack.Kvz"))->Checksum;
+        const std::string name =
+            BytesToHex({ reinterpret_cast<const char*>(checksum.data()), checksum.size() }) + ".Pack.Kvz";
+        Files.Disk.Write("user/Packs/" + name, Files.Disk.Read("user/Tmp/Fetched.Pack.Kvz"));
+        CSystemFid& file = *Files->GetFidByPath(u":user:\\Packs\\" + Widen(name));
+        EXPECT_TRUE(Installed.Install(file, CGamePacks::Read(file)));
+        return Files.Disk.Host / "user/Packs" / name;
+    };
+    const auto first = fetch("ada", 1);
+    fetch("eve", 2);
+    fetch("ada", 3, CPlugFilePack::kImpostor);
+    EXPECT_TRUE(std::filesystem::exists(first));
+    fetch("ada", 4);
+    EXPECT_FALSE(std::filesystem::exists(first));
 }
 
 TEST_F(Packs, OfTitlesHideThoseOfTheirBases)

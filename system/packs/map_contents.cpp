@@ -212,6 +212,6 @@ void CMadeWith::Archive(const CClassicArchive& archive, FContents& contents)
 void CMadeWith::NoteFor(CSystemFid& file) const
 {
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    if (packs && !m_Contents.empty() && GetSharing(file) != ESharing::Never)
+    if (s_IsNoted && packs && !m_Contents.empty() && GetSharing(file) != ESharing::Never)
         packs->KeepContentsOfFile(file, m_Contents);
 }

@@ -21,7 +21,20 @@ public:
     static void Add(CSystemPackDesc& content);                                // if a file is written
     void NoteFor(CSystemFid& file) const;
 
+    // While this lives nothing is noted. What the game saves by itself, round after round, would fill the cache for
+    // good.
+    class CNothing {
+    public:
+        CNothing() = default;
+        CNothing(const CNothing&) = delete;
+        ~CNothing() { s_IsNoted = m_WasNoted; }
+
+    private:
+        const bool m_WasNoted = std::exchange(s_IsNoted, false);
+    };
+
 private:
+    static inline bool s_IsNoted = true;
     FContents m_Contents;
     static inline CMadeWith* s_Current = nullptr;
     CMadeWith* const m_Former = std::exchange(s_Current, this);

@@ -260,10 +260,11 @@ static bool IsYoungerThan(const CSystemFid& fid, u64 seconds)
     return GetFileUseTime(fid.GetFullFileName()) > CurrentFileTime() - seconds * 10'000'000;
 }
 
-// What the user's own files need stays as long as they do, and leaves the others their room.
+// What the user's own files need stays as long as they do, and leaves the others their room. A little more goes than
+// has to: looking through all of them takes a while.
 void CSystemPackManager::TrimCache()
 {
-    constexpr u64 kDay = 24 * 3600;
+    constexpr u64 kDay = 24 * 3600, kSpareParts = 16;
     if (!m_CacheFolder || GetCacheSize() < m_CacheMaxBytes + m_NeededSize) return;
     m_CacheSize.reset();
     const std::unordered_set<const CSystemFid*> needed = CollectNeededByFiles();
@@ -302,7 +303,7 @@ void CSystemPackManager::TrimCache()
     }
     std::ranges::stable_sort(candidates, isEarlier, &SCandidate::LastUse);
     for (const SCandidate& candidate : candidates)
-        if (used >= limit) remove(*candidate.Fid);
+        if (used >= limit - m_CacheMaxBytes / kSpareParts) remove(*candidate.Fid);
 }
 
 // What an interrupted download leaves, and the locator of a file that is gone. Another program on this machine may be

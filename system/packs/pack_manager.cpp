@@ -19,6 +19,12 @@ constexpr u32 kNameFlags = kPathSeparators | kPathDrive | kPathQuestion | kPathL
 constexpr std::string_view kFileScheme = "file://";
 constexpr u32 kMostAlike = 100; // versions of a name, or names of a content: strangers make up any number
 
+// Files of packs, say. They are told by their names.
+static bool IsOfMany(const SSha256& checksum)
+{
+    return checksum == CSystemPackDesc::kInContainer || checksum == CSystemPackDesc::kByUrl;
+}
+
 static SSha256 ComputeDescChecksum(const CSystemFid* fid)
 {
     if (fid && fid->IsInContainer()) return CSystemPackDesc::kInContainer;
@@ -48,17 +54,18 @@ void CSystemPackManager::SetStdFolders(const SSystemStdFolders& folders, s32 kin
 CSystemPackDesc* CSystemPackManager::FindPackDescByChecksum(const SSha256& checksum, std::u16string_view name) const
 {
     if (checksum == SSha256()) return nullptr;
-    CSystemPackDesc *cached = nullptr, *missing = nullptr;
-    const auto [begin, end] = m_ByChecksum.Find(checksum);
-    u32 looks = kMostAlike;
-    for (auto entry = begin; entry != end && looks-- != 0; ++entry) {
-        CSystemPackDesc& desc = *entry->second;
-        if (!name.empty() && !EqualsNoCase(desc.Name, name)) continue;
-        if (desc.GetFid() && !IsInCacheFolder(desc)) return &desc;
-        CSystemPackDesc*& first = desc.GetFid() ? cached : missing;
-        if (!first) first = &desc;
-    }
-    return cached ? cached : missing;
+    CSystemPackDesc *own = nullptr, *cached = nullptr, *missing = nullptr;
+    const auto look = [&](const auto& descs) {
+        u32 looks = kMostAlike;
+        for (auto entry = descs.first; entry != descs.second && looks-- != 0; ++entry) {
+            CSystemPackDesc& desc = *entry->second;
+            if (desc.Checksum != checksum || (!name.empty() && !EqualsNoCase(desc.Name, name))) continue;
+            CSystemPackDesc*& first = !desc.GetFid() ? missing : IsInCacheFolder(desc) ? cached : own;
+            if (!first) first = &desc;
+        }
+    };
+    IsOfMany(checksum) && !name.empty() ? look(m_ByName.Find(name)) : look(m_ByChecksum.Find(checksum));
+    return own ? own : cached ? cached : missing;
 }
 
 CSystemPackDesc* CSystemPackManager::FindByFid(const CSystemFid* fid) const
@@ -144,6 +151,13 @@ CSystemPackDesc& CSystemPackManager::FindOrCreatePackDesc(const SSha256& checksu
 CSystemPackDesc* CSystemPackManager::FindAlike(const SSha256& checksum, std::u16string_view name,
                                                const CSystemFid* fid) const
 {
+    if (IsOfMany(checksum)) {
+        const auto [begin, end] = m_ByName.Find(name);
+        const auto found = std::find_if(begin, end, [&](const auto& entry) {
+            return entry.second->Checksum == checksum && entry.second->GetFid() == fid;
+        });
+        return found == end ? nullptr : found->second;
+    }
     const auto [begin, end] = m_ByChecksum.Find(checksum);
     u32 looks = kMostAlike;
     for (auto entry = begin; entry != end; ++entry) {

@@ -150,6 +150,18 @@ TEST_F(PackManager, NoticesThatAFileHasGone)
     EXPECT_FALSE(content->GetFid());
 }
 
+// Which have no checksums of their own, however many there are.
+TEST_F(PackManager, FilesOfPacksAreToldByTheirNames)
+{
+    constexpr int kCount = 150;
+    for (int i = 0; i < 2 * kCount; ++i) {
+        const CFastStringInt name = u"Skins\\" + Widen(std::to_string(i % kCount)) + u".tga";
+        EXPECT_EQ(Manager->FindOrCreatePackDesc(CSystemPackDesc::kInContainer, name, nullptr).Name, name);
+    }
+    EXPECT_EQ(Manager->PackDescs.size(), size_t(kCount));
+    EXPECT_TRUE(Manager->FindPackDescByChecksum(CSystemPackDesc::kInContainer, u"skins\\120.tga"));
+}
+
 TEST_F(PackManager, ForgetsWhatAMapNeedsWithItsFiles)
 {
     for (const char* const name : { "a", "b" }) {

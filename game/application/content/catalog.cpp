@@ -9,9 +9,9 @@
 #include "game/map/object_info.h"
 #include "game/resources.h"
 #include "game/user_folders.h"
-#include "platform/file_times.h"
 #include "system/engine.h"
 #include "system/fid_nod_ref.h"
+#include "system/loaded_files.h"
 #include "system/read_header_chunk.h"
 
 #include <algorithm>
@@ -146,14 +146,11 @@ void AddCollectors(CGameCtnApp& app, std::span<CSystemFid* const> files)
 // Meshes and pictures count, too: several models may have the same.
 static bool HaveModelFilesChanged()
 {
-    static std::vector<std::pair<const CSystemFid*, u64>> s_Files; // when they were written, as of the last map
-    std::vector<std::pair<const CSystemFid*, u64>> files;
+    bool haveChanged = false;
     for (const char16_t* const name : { u"Blocks\\", u"WorkBlocks\\" })
-        if (CSystemFids* const folder = CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(name))
-            for (const CSystemFid* const file : folder->CollectFids())
-                if (!file->IsInContainer()) files.emplace_back(file, GetFileChangeTime(file->GetFullFileName()));
-    s_Files.swap(files);
-    return s_Files != files;
+        if (const CSystemFids* const folder = CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(name))
+            haveChanged |= HaveLoadedFilesChanged(*folder);
+    return haveChanged;
 }
 
 void ReleaseFormerModels(const CGameCtnApp& app, const CGameCtnChallenge& next)

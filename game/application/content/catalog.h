@@ -14,7 +14,8 @@ void BuildCatalog(CGameCtnApp& app);
 void FillChapterArticles(CGameCtnApp& app, CGameCtnChapter& chapter);     // anew
 void AddCollectors(CGameCtnApp& app, std::span<CSystemFid* const> files); // those among them that have come
 void SetPageByFolder(CGameCtnArticle& article);                           // of the user's own blocks
-// Players export theirs anew beside the running game: all are read again before the next map when any file has changed.
+// Players export theirs anew beside the running game: all are read again before the next map when the file of any has
+// changed.
 void ReleaseFormerModels(const CGameCtnApp& app, const CGameCtnChallenge& next);
 // For titles, which bring collections of their own. Null when the file is none.
 CGameCtnChapter* AddOrRefreshCollectionChapter(CGameCtnApp& app, CSystemFid* collection);

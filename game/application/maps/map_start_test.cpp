@@ -235,6 +235,12 @@ TEST_F(MapStart, ItemsHaveTheMeshThatWasExportedLast)
         ASSERT_TRUE(item->ObjectInfo && item->ObjectInfo->VisModelStatic);
         EXPECT_EQ(static_cast<CPlugSolid2Model&>(*item->ObjectInfo->VisModelStatic).Name, CMwId(name));
         App->UnloadChallenge();
+        const CMwNodLink<CGameCtnObjectInfo> known(item->ObjectInfo.Get());
+        Files.Disk.Write("user/Blocks/Moon/Only beside it " + std::string(name));
+        user.Browse(true);
+        Start();
+        EXPECT_TRUE(known && known.Get() == item->ObjectInfo.Get()) << "what nobody has changed is not read again";
+        App->UnloadChallenge();
     }
 }
 

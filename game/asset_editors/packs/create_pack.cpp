@@ -7,6 +7,7 @@
 #include "game/asset_editors/packs/pack_files.h"
 #include "game/map/lists/campaign.h"
 #include "game/menus/dialog_answers.h"
+#include "game/typed_name.h"
 #include "game/user_folders.h"
 #include "platform/text.h"
 #include "plug/font/text_state.h"
@@ -135,8 +136,7 @@ const char16_t* CGameEditorPacks::FindFault()
     const SDrovaTitleDesc& desc = m_Contents.Desc;
     if (m_Contents.OfTitle.Get().empty() && m_Contents.Extra.Get().empty())
         return u"You need to select some data to include in the pack.";
-    if (ToUtf8(desc.Name).size() < 2 || GetFileName(desc.Name).empty())
-        return u"You need to chose a name for the pack.";
+    if (!IsLongEnough(desc.Name, 2) || GetFileName(desc.Name).empty()) return u"You need to chose a name for the pack.";
     if (!GetIsTitlePack()) return nullptr;
     if (!UpdateTitleDescription()) return u"Error: couldn't update title description.";
     const bool hasMaps = m_Contents.Campaign && m_Contents.Campaign->GetMapCount() != 0;

@@ -8,6 +8,8 @@
 #include "game/menus/system_overlay.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
+#include "game/session/downloads/updater_list.h"
+#include "game/typed_name.h"
 #include "game/user_folders.h"
 #include "plug/font/text_state.h"
 #include "plug/geometry/solid.h"
@@ -117,13 +119,15 @@ void CGameEditorPacks::GatherTitleContents()
 constexpr size_t kLongestTitleName = 40; // that the dialog takes
 
 // It tells titles apart, everywhere: so it has only letters that all computers have, whatever the player writes in. The
-// others stand there as in logins.
+// others stand there as in logins. What is too long then ends with a part of its checksum.
 static CFastString MakeTitleName(std::u16string_view text)
 {
     CFastString name;
     for (const char c : ToUtf8(PathSanitize(text, 0)))
         name += u8(c) > 127 ? Format("%02x", u32(u8(c))) : CFastString(1, c == '@' ? '_' : c);
-    return name.substr(0, kLongestTitleName);
+    if (name.size() <= kLongestTitleName) return name;
+    const CFastString end = ChecksumToHex(ComputeSha256(name)).substr(0, 8);
+    return name.substr(0, kLongestTitleName - end.size()) + end;
 }
 
 // With each login that the player has had.
@@ -179,7 +183,7 @@ static CMwId ChooseTitleId(const CGameCtnApp& app, const CFastString& name)
 
 void CGameEditorPacks::PackInfo_EditTitle_OnOk()
 {
-    if (ToUtf8(m_Dialogs->String).size() < 2) return; // one letter of Asia is a word
+    if (!IsLongEnough(m_Dialogs->String, 2)) return;
     SetTitleById(ChooseTitleId(*m_App, MakeTitleName(m_Dialogs->String)));
     PackInfo_EditTitle();
 }

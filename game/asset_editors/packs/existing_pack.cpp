@@ -1,6 +1,8 @@
 // What the player has published already. He goes on with what he has now: his disk first, then the pack that is here.
 // Only he knows whether he has published something newer from another computer, so he is asked before.
 #include "core/text/format.h"
+#include "game/application/content/media.h"
+#include "game/application/content/start_up.h"
 #include "game/application/files.h"
 #include "game/application/maps/load.h"
 #include "game/application/maps/translated.h"
@@ -116,9 +118,22 @@ CMwRoutine CGameEditorPacks::EditExistingPack(SExistingPack pack)
     m_Contents.Desc.Desc = pack.Comment;
     m_Contents.Desc.Url = pack.Url;
     m_FormerPack = file;
-    if (!descriptor) former.ListFiles(&m_Contents.Extra);
+    if (!descriptor)
+        for (CSystemFid* const each : former.ListFiles()) m_Contents.Extra.Add(each, false, true);
     m_Stored = { m_Contents.Desc, m_Contents.Extra };
     if (descriptor) SetTitleById(title);
+    if (descriptor && isUnpacked) {
+        AddContent(*m_App, former.ListFiles()); // maps know their blocks by name
+        co_await ListContents();
+        const auto isNeeded = [this](const CSystemFid& each) {
+            return m_Contents.OfTitle.Holds(each) || m_Contents.Extra.Holds(each) || m_Needed.Holds(each);
+        };
+        const std::vector<CSystemFid*> spare = former.ListSpare(isNeeded);
+        WithdrawContent(*m_App, spare);
+        for (CSystemFid* const file : spare) DeleteFileAndRemoveFid(*file);
+        DropGoneContent(*m_App);
+        ScanUserMedia(*m_App);
+    }
     SetControlText(FindControl("CardOk"), Translated(u"Update"));
     ShowFrames({ "FramePackInfo" });
 }

@@ -1,6 +1,7 @@
 #include "game/asset_editors/packs/former_pack.h"
 
 #include "core/class_registry.h"
+#include "game/application/files.h"
 #include "game/application/maps/load.h"
 #include "game/asset_editors/packs/pack_files.h"
 #include "game/titles/title_desc.h"
@@ -35,7 +36,8 @@ static CSystemFid& FindSourceBeside(CSystemFid& pack)
 namespace {
 
 // Files that the descriptor lists, and those in folders that all players have, count from the user's own folder. Of the
-// others, those that it names lie beside it, and the rest in a folder that is listed there.
+// others, those that it names lie beside it, and the rest in a folder that is listed there. That may have such folders,
+// too.
 class CPlacesOfTitle {
 public:
     CPlacesOfTitle(const CSystemFid& packed, const CSystemFid& descriptor) : m_Descriptor(descriptor)
@@ -48,21 +50,27 @@ public:
         if (file->ReadAll(text.data(), u32(text.size()))) m_Text = FoldCase(FromUtf8(text));
         std::erase_if(m_Items.Folders, [](const STitlePackItem& folder) { return folder.Path.empty(); });
     }
-    CSystemFids& Find(const CFastStringInt& path) const
+    struct SPlace {
+        CSystemFids *Folder, *Unneeded = nullptr; // the latter if the title does not need it there
+    };
+    SPlace Find(const CFastStringInt& path) const
     {
         const auto isThis = [&](const STitlePackItem& file) { return EqualsNoCase(file.Path, path); };
-        if (std::ranges::any_of(m_Items.Files, isThis)) return m_User;
+        if (std::ranges::any_of(m_Items.Files, isThis)) return { &m_User };
         const bool isShared =
             UserFolders().IsSharedName(path) || EqualsNoCase(path.substr(0, path.find(u'\\')), u"WorkBlocks");
         const bool isNamed =
             EqualsNoCase(path, m_Descriptor.FileName) || m_Text.find(FoldCase(u'"' + path + u'"')) != m_Text.npos;
-        if (isNamed || m_Items.Folders.empty()) return isShared ? m_User : *m_Descriptor.Folder;
-        if (isShared && FileExists(m_User.GetFullDirName() + path)) return m_User;
-        // Listed folders may have such folders, too.
-        for (const STitlePackItem& folder : m_Items.Folders)
-            if (FileExists(m_User.GetFullDirName() + folder.Path + path))
-                return m_User.GetOrCreateFolderByPath(folder.Path);
-        return isShared ? m_User : m_User.GetOrCreateFolderByPath(m_Items.Folders[0].Path);
+        const std::vector<STitlePackItem>& folders = m_Items.Folders;
+        if (isNamed || folders.empty()) return { isShared ? &m_User : m_Descriptor.Folder };
+        const auto isIn = [&](const CFastStringInt& folder) {
+            return FileExists(m_User.GetFullDirName() + folder + path);
+        };
+        const auto found = std::ranges::find_if(folders, isIn, &STitlePackItem::Path);
+        const bool isFound = found != folders.end(); // then the title has taken it from there
+        CSystemFids& listed = m_User.GetOrCreateFolderByPath(isFound ? found->Path : folders[0].Path);
+        if (isFound || !isShared) return { &listed };
+        return { &m_User, isIn({}) ? nullptr : &listed };
     }
 
 private:
@@ -81,6 +89,7 @@ CFormerPack::CFormerPack(CSystemFid& file, const CSystemFid* descriptor) : m_Pac
         m_Files.push_back({ nullptr, &FindSourceBeside(file) });
         return;
     }
+    CSystemFids* const user = CSystemEngine::s_Instance->GetUserFolder();
     CSystemFids* const folder = CSystemEngine::s_Instance->CreateFolderByPath(u":temp:\\FormerPack\\");
     if (!m_Pack->Install(folder, false)) return;
     std::optional<CPlacesOfTitle> places;
@@ -89,8 +98,10 @@ CFormerPack::CFormerPack(CSystemFid& file, const CSystemFid* descriptor) : m_Pac
     for (CSystemFid* const each : m_Pack->ListFids()) {
         CFastStringInt path;
         if (!each->GetRelativePath(*folder, &path) || (descriptor && EqualsNoCase(path, campaign))) continue;
-        CSystemFids& place = places ? places->Find(path) : *CSystemEngine::s_Instance->GetUserFolder();
-        if (CSystemFid* const here = place.GetOrCreateFidByPath(path)) m_Files.push_back({ each, here });
+        const auto place = places ? places->Find(path) : CPlacesOfTitle::SPlace{ user };
+        CSystemFid* const unneeded = place.Unneeded ? place.Unneeded->GetOrCreateFidByPath(path) : nullptr;
+        if (CSystemFid* const here = place.Folder->GetOrCreateFidByPath(path))
+            m_Files.push_back({ each, here, unneeded });
     }
     // It tells that the files are here.
     std::ranges::stable_partition(m_Files, [=](const SFile& each) { return each.Here.Get() != descriptor; });
@@ -119,28 +130,46 @@ u64 CFormerPack::GetDateHere() const
     return date == 0 ? GetPackDate() : date;
 }
 
-void CFormerPack::ListFiles(CPackContents* contents) const
+std::vector<CSystemFid*> CFormerPack::ListFiles() const
 {
-    for (const SFile& each : m_Files) contents->Add(each.Here.Get(), false, true);
+    std::vector<CSystemFid*> files;
+    for (const SFile& each : m_Files) files.push_back(each.Here.Get());
+    return files;
+}
+
+bool CFormerPack::Unpack(const CSystemFid& packed, CSystemFid& here, const CFastStringInt& kept) const
+{
+    const CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
+    const CFastStringInt path = here.GetFullFileName();
+    const u64 time = GetWriteTime(here);
+    const bool isNewerHere = here.IsInContainer() || time >= GetPackDate();
+    if (isNewerHere) return true;
+    if (!here.Folder->CreateOnDisk()) return false; // where it leads is known only then
+    if (GetSharing(here) == ESharing::Never) return true;
+    if (time == 0 || !IsSame(packed, here)) {
+        CFastStringInt name;
+        here.GetRelativePath(user, &name);
+        const bool isKept = time == 0 || CopyFileEnsuringFolder(path, user.GetFullDirName() + kept + name, false);
+        if (!isKept || !here.CanWrite() || !packed.CopyContentTo(here)) return false;
+    }
+    SetFileLastWriteTime(path, GetPackDate()); // the next one may be from another computer again
+    return true;
 }
 
 bool CFormerPack::Unpack(const CFastStringInt& kept) const
 {
-    const CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
-    for (const auto& [packed, here] : m_Files) {
-        const CFastStringInt path = here->GetFullFileName();
-        const u64 time = GetWriteTime(*here);
-        const bool isNewerHere = here->IsInContainer() || time >= GetPackDate();
-        if (!packed || isNewerHere) continue;
-        if (!here->Folder->CreateOnDisk()) return false; // where it leads is known only then
-        if (GetSharing(*here) == ESharing::Never) continue;
-        if (time == 0 || !IsSame(*packed, *here)) {
-            CFastStringInt name;
-            here->GetRelativePath(user, &name);
-            const bool isKept = time == 0 || CopyFileEnsuringFolder(path, user.GetFullDirName() + kept + name, false);
-            if (!isKept || !here->CanWrite() || !packed->CopyContentTo(*here)) return false;
-        }
-        SetFileLastWriteTime(path, GetPackDate()); // the next one may be from another computer again
-    }
-    return true;
+    const auto unpack = [&](const SFile& file, CSystemFid* here) {
+        return !file.Packed || !here || Unpack(*file.Packed, *here, kept);
+    };
+    return std::ranges::all_of(
+        m_Files, [&](const SFile& each) { return unpack(each, each.Here.Get()) && unpack(each, each.Unneeded.Get()); });
+}
+
+std::vector<CSystemFid*> CFormerPack::ListSpare(const std::function<bool(const CSystemFid&)>& isNeeded) const
+{
+    std::vector<CSystemFid*> spare;
+    for (const SFile& each : m_Files)
+        if (each.Unneeded && GetWriteTime(*each.Here) != 0 && GetWriteTime(*each.Unneeded) != 0)
+            spare.push_back(isNeeded(*each.Here) ? each.Unneeded.Get() : each.Here.Get());
+    return spare;
 }

@@ -11,9 +11,9 @@
 #include "game/menus/dialog_answers.h"
 #include "game/menus/menu_answers.h"
 #include "game/menus/menu_controls.h"
-#include "game/player_name.h"
 #include "game/players/avatar.h"
 #include "game/profile/chunks/account_settings.h"
+#include "game/typed_name.h"
 #include "plug/file/bitmap.h"
 #include "plug/font/text_state.h"
 #include "system/packs/pack_desc.h"
@@ -117,9 +117,7 @@ CGameMenuFrame* CProfileDialogs::SetUpCreation()
 
 void CProfileDialogs::DialogCreateProfile_OnOk()
 {
-    constexpr size_t kShortest = 3; // also of the login that is made of it, in which each letter of Asia has six
-    const CFastStringInt& name = Menus.SelectedNickname;
-    if (std::max(StripStyleCodes(name).size(), MakeLoginFromName(name).size()) < kShortest)
+    if (!IsLongEnough(StripStyleCodes(Menus.SelectedNickname), 3))
         return Tell(u"Your nickname must be at least 3 characters long.");
     Menus.Answer(kCreate);
 }

@@ -373,11 +373,13 @@ TEST_F(Evenings, LettersWaitForTheirAccount)
     signIn("ann", "<mail><i><f>joe</f><s>Hi</s></i></mail>");
     profile.EnsureAccountSettings().OutboxMessages.push_back(new CGameNetOnlineMessage);
     DisconnectAccount(profile);
+    Server.Answers["GetBuddies"] = "<c><mail><i><f>joe</f></i></mail></c>"; // he is still signed in
+    Run(AskMasterServer(Client->GetBuddies()));
     EXPECT_EQ(signIn("eve", "<mail><i><f>zoe</f></i><i><f>zoe</f></i></mail>"), std::pair(size_t(2), size_t(0)));
     DisconnectAccount(profile);
     Leave();
     Start("ann");
-    EXPECT_EQ(signIn("ann"), std::pair(size_t(1), size_t(1)));
+    EXPECT_EQ(signIn("ann"), std::pair(size_t(2), size_t(1)));
     DisconnectAccount(*App->Game.Profile);
     EXPECT_EQ(signIn("eve"), std::pair(size_t(2), size_t(0)));
 }

@@ -24,20 +24,13 @@ static CFastStringInt MakeSingleName(std::u16string_view text)
     return IsSingleName(name) ? name : u"_";
 }
 
-static CMwRoutineOf<bool> MayReplace(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<CSystemFid> target)
-{
-    if (!target->Exists()) co_return true;
-    const CFastStringInt question =
-        FormatArgs(Translated(u"The file \"$<%1$>\" already exists.\nOverwrite it?"), { target->GetFullFileName() });
-    co_return co_await AskConsent(dialogs, { .Message = question, .Yes = u"Overwrite", .No = u"Cancel" });
-}
-
 enum class EMove { Done, Declined, Failed };
 
 static CMwRoutineOf<EMove> MoveTo(CGameCtnApp& app, CMwNodRef<CSystemFid> file, CMwNodRef<CSystemFid> target)
 {
     if (IsSamePlace(file->GetFullFileName(), target->GetFullFileName())) co_return EMove::Done; // perhaps by a link
-    if (!co_await MayReplace(app.BasicDialogs, target)) co_return EMove::Declined;
+    if (target->Exists() && !co_await AskToOverwrite(app.BasicDialogs, target->GetFullFileName()))
+        co_return EMove::Declined;
     target->UnlinkNod(); // whoever has the former content loaded keeps it
     if (!MoveFileEnsuringFolder(file->GetFullFileName(), target->GetFullFileName())) co_return EMove::Failed;
     target->ForgetIncomplete();

@@ -7,6 +7,7 @@
 #include "game/map/blocks/anchored_object.h"
 #include "game/map/blocks/block.h"
 #include "game/map/blocks/block_info_kinds.h"
+#include "game/map/catalog/catalog.h"
 #include "game/map/catalog/collection.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
@@ -127,6 +128,26 @@ struct PackEditor : CWebGame {
         Editing = {};
         Platform->Packs.ScanAndInstall();
         Open();
+    }
+    // An environment that maps and blocks can be of.
+    void OfferMoon()
+    {
+        const CMwNodRef<CGameCtnCollection> moon = new CGameCtnCollection;
+        moon->CollectionId = CMwId("Moon");
+        const CMwNodRef<CGameDrovaTitle> base = new CGameDrovaTitle;
+        base->CollectionFids.emplace_back(Files->GetDataFolder()->GetOrCreateFidByPath(u"Moon.Collection.Kvz"));
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*base->CollectionFids[0].Fid, *moon));
+        Editing = {};
+        Platform->DrovaTitles.push_back(base);
+        Open();
+    }
+    CMwNodRef<CGameCtnBlockInfo> MakeHut()
+    {
+        CMwNodRef<CGameCtnBlockInfo> hut = new CGameCtnBlockInfoClassic;
+        hut->OnCreate();
+        hut->Ident = { CMwId("Hut"), CMwId("Moon"), CMwId("ada") };
+        EXPECT_TRUE(CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Blocks\\Hut.Block.Kvz"), *hut));
+        return hut;
     }
     // What the player is told in the end.
     std::string Create(bool replacesOther = false)
@@ -507,6 +528,16 @@ TEST_F(PackEditor, MakesTitlesInAllLanguages)
     WriteMember(GetEditor(), "PackInfo_PackName", names[0]);
     Do("PackInfo_EditTitle");
     EXPECT_FALSE(ids.contains(Dialogs->String + u"@ada")) << "that one is taken";
+    const CFastStringInt longName = u"\u4e2d\u56fd\u5927\u5956\u8d5b\u8f66\u573a";
+    for (const CFastStringInt& name : { longName + u'1', longName + u'2' }) {
+        WriteMember(*Dialogs, "String", name);
+        ASSERT_TRUE(Press("ButtonOk"));
+        EXPECT_EQ(Member<CFastStringInt>(GetEditor(), "PackInfo_Comment"), u"") << "that is of another title";
+        WriteMember(GetEditor(), "PackInfo_Comment", name);
+        FindControlByName(GetCard(), "CardCreateNew")->OnAction();
+        for (int i = 0; i < 5; ++i) Step();
+        Do("PackInfo_EditTitle");
+    }
 
     Editing = {};
     for (const CFastStringInt& id : ids)
@@ -607,6 +638,64 @@ TEST_F(PackEditor, GoesOnWithATitleAtTwoComputers)
     }
 }
 
+// There is nothing but its pack: what the title names lies where that finds it, and the rest in the folder of its own.
+TEST_F(PackEditor, GoesOnWithAllOfATitleAtAFreshComputer)
+{
+    CMwEngineMain engines;
+    engines.RegisterEngine(std::make_unique<CScriptEngine>());
+    const CMwNodRef<CGameCtnChallenge> map = CMapFiles::MakeMap("A", u"A");
+    const CMwNodRef<CGameCtnChallenge> other = CMapFiles::MakeMap("B", u"B"), later = CMapFiles::MakeMap("C", u"C");
+    map->Identifier.Collection = other->Identifier.Collection = later->Identifier.Collection = CMwId("Moon");
+    map->Blocks.emplace_back(new CGameCtnBlock)->Identifier = MakeHut()->Ident;
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Maps\\Foo\\White\\A.Map.Kvz"), *map) &&
+                CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Maps\\Foo\\White\\B.Map.Kvz"), *other) &&
+                CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Work\\Maps\\C.Map.Kvz"), *later));
+    const std::pair<const char*, const char*> files[] = {
+        { "Scripts/Modes/Race.Script.txt", "#Include \"Libs/Sums.Script.txt\" as S\nmain() {}" },
+        { "Scripts/Libs/Sums.Script.txt", "Integer Sum() { return 1; }" },
+        { "Scripts/Libs/Times.Script.txt", "Integer Time() { return 1; }" },
+        { "Work/Scripts/Libs/Later.Script.txt",
+          "#Include \"Libs/Times.Script.txt\" as T\nInteger Later() { return 1; }" },
+        { "Packs/Foo@ada/DrovaSphereTitle.xml",
+          R"(<drovasphere_title><folders><folder name="Work"/></folders></drovasphere_title>)" },
+    };
+    for (const auto& [path, text] : files) Files.Disk.Write(std::string("user/") + path, text);
+    OfferMoon();
+    WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Foo"));
+    Do("PackInfo_EditTitle");
+    WriteMember(*Dialogs, "String", CFastStringInt(u"Foo"));
+    ASSERT_TRUE(Press("ButtonOk"));
+    Choose("TitleSolo_ChooseMode", u"Modes\\", u"Race.Script.txt");
+    Choose("TitleSolo_ChooseCampaignName", u"Foo\\", u"");
+    Server.Answers["GetCreditedPackages"] = "<c><p><i><i>8</i><t>Foo@ada</t><n>Foo</n></i></p></c>";
+    EXPECT_EQ(Create(), "Pack successfully registered");
+    const std::string all = List(u"Packs\\Foo.Title.Pack.Kvz");
+
+    Editing = {};
+    for (const char* const folder : { "Blocks", "Maps", "Scripts", "Work", "Packs/Foo@ada" })
+        std::filesystem::remove_all(Files.Disk.Host / "user" / folder);
+    Platform->GlobalCatalog->Chapters.clear();
+    ComeBackNextDay();
+    ChooseExisting("ButtonYes");
+    for (const auto& [path, text] : files)
+        EXPECT_TRUE(std::filesystem::exists(Files.Disk.Host / "user" / path)) << path;
+    for (const auto& each : MapInfoCache().GetInfos())
+        EXPECT_TRUE(each->IsFolder() || (each->GetFid() && each->GetFid()->Exists())) << ToUtf8(each->Name);
+    EXPECT_EQ(Create(), "Pack successfully registered");
+    EXPECT_EQ(List(u"Packs\\Foo.Title.Pack.Kvz"), all);
+
+    // He tidies up while the editor shows them.
+    ChooseExisting("ButtonYes");
+    Do("PackInfo_EditContents");
+    for (const CFastStringInt path :
+         { u"Work\\Scripts\\Libs\\Later.Script.txt", u"Work\\Maps\\C.Map.Kvz", u"Maps\\Foo\\White\\B.Map.Kvz" })
+        ASSERT_TRUE(GetUserFile(path).DeleteOnDisk(true));
+    EXPECT_EQ(Create(), "Pack successfully registered");
+    EXPECT_EQ(List(u"Packs\\Foo.Title.Pack.Kvz"),
+              "Blocks\\Hut.Block.Kvz DrovaSphereTitle.xml Foo@ada.Campaign.Kvz Maps\\Foo\\White\\A.Map.Kvz "
+              "Scripts\\Libs\\Sums.Script.txt Scripts\\Modes\\Race.Script.txt ");
+}
+
 // From the first word to a title that others can play.
 TEST_F(PackEditor, MakesTitles)
 {
@@ -677,22 +766,13 @@ TEST_F(PackEditor, PacksWhatMapsAndPagesNeed)
 {
     CMwEngineMain engines;
     engines.RegisterEngine(std::make_unique<CScriptEngine>());
-    const CMwNodRef<CGameCtnCollection> moon = new CGameCtnCollection;
-    moon->CollectionId = CMwId("Moon");
-    const CMwNodRef<CGameDrovaTitle> base = new CGameDrovaTitle;
-    base->CollectionFids.emplace_back(Files->GetDataFolder()->GetOrCreateFidByPath(u"Moon.Collection.Kvz"));
     const CMwNodRef<CGameCtnObjectInfo> lamp = new CGameCtnObjectInfo;
-    const CMwNodRef<CGameCtnBlockInfo> hut = new CGameCtnBlockInfoClassic;
-    hut->OnCreate();
-    lamp->Ident = { CMwId("Lamp"), moon->CollectionId, CMwId("ada") };
-    hut->Ident = { CMwId("Hut"), moon->CollectionId, CMwId("ada") };
+    lamp->Ident = { CMwId("Lamp"), CMwId("Moon"), CMwId("ada") };
     const CMwNodRef<CGameCtnChallenge> map = CMapFiles::MakeMap("A", u"A");
-    map->Identifier.Collection = moon->CollectionId;
+    map->Identifier.Collection = lamp->Ident.Collection;
     map->AnchoredObjects.emplace_back(new CGameCtnAnchoredObject)->Identifier = lamp->Ident;
-    map->Blocks.emplace_back(new CGameCtnBlock)->Identifier = hut->Ident;
-    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*base->CollectionFids[0].Fid, *moon) &&
-                CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Blocks\\Lamp.ObjectInfo.Kvz"), *lamp) &&
-                CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Blocks\\Hut.Block.Kvz"), *hut) &&
+    map->Blocks.emplace_back(new CGameCtnBlock)->Identifier = MakeHut()->Ident;
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Blocks\\Lamp.ObjectInfo.Kvz"), *lamp) &&
                 CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Maps\\A.Map.Kvz"), *map));
     const std::pair<const char*, const char*> files[] = {
         { "Media/Drovalinks/Home.xml", R"(<drovalink><include url="./Parts/Head.xml"/><label text="Hi"/>
@@ -705,9 +785,7 @@ TEST_F(PackEditor, PacksWhatMapsAndPagesNeed)
         { "Scripts/Libs/Sums.Script.txt", "Integer Sum() { return 1; }" },
     };
     for (const auto& [path, text] : files) Files.Disk.Write(std::string("user/") + path, text);
-    Editing = {};
-    Platform->DrovaTitles.push_back(base);
-    Open();
+    OfferMoon();
     AddFile(u"Media\\Drovalinks\\", u"Home.xml");
     AddFile(u"Maps\\", u"A.Map.Kvz");
     EXPECT_EQ(Create(), "Pack successfully registered");

@@ -153,12 +153,18 @@ TEST_F(TitlePacks, AreLoadedWithoutTheMasterServer)
     Title->Descriptor.DrovalinkUrl = "file://Home.xml";
     CMwRoutineOf<bool> loading = LoadAndSetupDrovaTitle(*Platform, Title);
     Core->SetFixedStep(true, 100);
+    for (int i = 0; i < 60; ++i) {
+        ASSERT_TRUE(loading.Resume());
+        Frame();
+        if (i == 30) Dialogs->DoMessage(u"A friend has come.", u"OK");
+    }
+    ASSERT_TRUE(Press("ButtonOk"));
     const u32 start = Core->Timer.NowMs;
     do {
         ASSERT_TRUE(loading.Resume());
         Frame();
     } while (!Press("ButtonAbort"));
-    EXPECT_GE(Core->Timer.NowMs - start, 5000u) << "the key that has chosen the title may come twice";
+    EXPECT_GE(Core->Timer.NowMs - start, 5000u) << "the key that was pressed last may come twice";
     u32 frames = 0;
     for (; frames < 1000 && loading.Resume(); ++frames) Frame();
     EXPECT_LT(frames, 10u) << GetMessage();

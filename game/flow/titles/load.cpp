@@ -220,12 +220,12 @@ public:
     }
     void Hide() { m_Shown.reset(); }
     // Asked each frame. The master server may not answer: "Cancel" goes on without it. It comes after a while, for the
-    // player may still press the key that has chosen the title.
+    // player may still press the key that has chosen the title, or answered another message.
     bool IsCancelled()
     {
         constexpr u32 kQuietTime = 5000; // ms
-        const bool isLong = m_Waited.Get() >= kQuietTime;
-        if (isLong && m_Shown && !m_HasCancel && IsSeen()) {
+        if (!m_Shown || !IsSeen()) m_Waited = {};
+        if (m_Waited.Get() >= kQuietTime && !m_HasCancel) {
             Hide(); // shown anew it has the focus
             Show(Translated(u"Cancel"));
         }

@@ -17,6 +17,12 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_Letters) = {
 // Of no title, so that they stay on this computer.
 constexpr const char* kPlace = "Letters";
 
+CGamePlayerProfileChunk_Letters* FindLettersOf(const CGamePlayerProfile& profile, const CFastString& login)
+{
+    return static_cast<CGamePlayerProfileChunk_Letters*>(
+        profile.FindChunk(ClassIdOf<CGamePlayerProfileChunk_Letters>, login, kPlace));
+}
+
 static void Move(CGamePlayerProfile& profile, bool toAccount)
 {
     auto& account = profile.EnsureAccountSettings();
@@ -34,6 +40,5 @@ static void Move(CGamePlayerProfile& profile, bool toAccount)
 void SetLettersAside(CGamePlayerProfile& profile) { Move(profile, false); }
 void FetchLetters(CGamePlayerProfile& profile)
 {
-    const CFastString& login = profile.EnsureAccountSettings().OnlineLogin;
-    if (profile.FindChunk(ClassIdOf<CGamePlayerProfileChunk_Letters>, login, kPlace)) Move(profile, true);
+    if (FindLettersOf(profile, profile.EnsureAccountSettings().OnlineLogin)) Move(profile, true);
 }

@@ -15,5 +15,7 @@ class CGamePlayerProfileChunk_Letters : public CGamePlayerProfileChunk {
 };
 template <> inline constexpr u32 ClassIdOf<CGamePlayerProfileChunk_Letters> = 0x031FE000;
 
+// Null: he has not left such an account.
+CGamePlayerProfileChunk_Letters* FindLettersOf(const CGamePlayerProfile& profile, const CFastString& login);
 void SetLettersAside(CGamePlayerProfile& profile); // before he leaves his account
 void FetchLetters(CGamePlayerProfile& profile);    // of the account that he has now

@@ -4,6 +4,7 @@
 #include "core/text/format.h"
 #include "core/text/i18n.h"
 #include "game/application/ctn_app.h"
+#include "game/application/files.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
 #include "game/session/network.h"
@@ -268,13 +269,9 @@ CMwRoutineOf<SGameDownloadEnd> CGameDownloads::DownloadFile(CMwNodRef<CSystemFid
 {
     const CMwNodRef<CGameDownloads> held = Hold(this);
     const bool isCached = App.CacheFolder && App.CacheFolder->IsAncestorOrSelfOf(*file->Folder);
-    if (file->Exists() && !isCached && !isQuiet && !CurrentGame().IsServer && App.BasicDialogs) {
-        const CFastStringInt question =
-            TranslateMessage(u"The file \"$<%1$>\" already exists.\nOverwrite it?", { file->GetFullFileName() });
-        if (!co_await AskConsent(App.BasicDialogs,
-                                 { question, TranslateMessage(u"Overwrite"), TranslateMessage(u"Cancel") }))
-            co_return SGameDownloadEnd{ .IsCancelled = true };
-    }
+    const bool isAsked = file->Exists() && !isCached && !isQuiet && !CurrentGame().IsServer && App.BasicDialogs;
+    if (isAsked && !co_await AskToOverwrite(App.BasicDialogs, file->GetFullFileName()))
+        co_return SGameDownloadEnd{ .IsCancelled = true };
     co_return co_await DownloadOrUpdateFile(file, source, name, tag, { .IsQuiet = isQuiet });
 }
 

@@ -163,11 +163,17 @@ void CGameShownPages::Take(const CGameNetFormPlayground& form)
     ReadArrived();
 }
 
+bool CGameShownPages::MayBegin() const
+{
+    return m_Session.PlayersUI->PageShare->HasTurn(CPageShare::kTools) &&
+           std::ranges::none_of(m_Pages, [](const auto& page) { return page->Shown && page->Shown->IsUnread(); });
+}
+
 // To read them takes as long as to show them: they wait for their turn, too.
 void CGameShownPages::ReadArrived()
 {
     const std::shared_ptr<CPageShare> share = m_Session.PlayersUI->PageShare;
-    while (!m_Arrived.empty() && share->MayBegin(CPageShare::kTools)) {
+    while (!m_Arrived.empty() && MayBegin()) {
         const SArrived next = std::move(m_Arrived.front());
         m_Arrived.pop_front();
         share->Spend([&] { Read(next); });

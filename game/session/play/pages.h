@@ -53,6 +53,7 @@ public:
     void Update();                               // each frame
     void Answer(const SDrovalinkAction& action); // the player has clicked
     const std::vector<CMwNodRef<CGameNetDrovalinkPage>>& Get() const { return m_Pages; }
+    bool MayBegin() const; // the next one: they are shown one after the other, when their server has time left
 
 private:
     struct SArrived {

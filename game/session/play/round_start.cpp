@@ -55,7 +55,7 @@ SArrivals CountArrivals(CGameCtnNetwork& session)
         if (player.PlaygroundRoundNum >= server.PlaygroundRoundNum) member.ArrivedInRound = server.PlaygroundRoundNum;
         if (member.ArrivedInRound == server.PlaygroundRoundNum)
             arrivals.Here.push_back(&member);
-        else if (!player.ForcedSpectator && IsSyncState(player.State) && member.Patience.IsAwaited() &&
+        else if (!player.ForcedSpectator && IsSyncState(player.State) &&
                  player.ChallengeSequenceNumber == server.ChallengeSequenceNumber)
             arrivals.Missing.push_back(&member);
     }
@@ -83,15 +83,19 @@ class CArrivalWait {
 public:
     bool IsOver(CGameCtnNetwork& session)
     {
-        const SArrivals arrivals = CountArrivals(session);
+        SArrivals arrivals = CountArrivals(session);
+        const bool doManyWait = DoManyWait(arrivals.Here.size(), arrivals.Missing.size());
+        if (doManyWait)
+            std::erase_if(arrivals.Missing, [](const auto* member) { return !member->Patience.IsAwaited(); });
         const u32 waited = m_Waited.Get(), step = waited - std::exchange(m_LastWaited, waited);
         if (!IsEnough(arrivals, waited)) {
-            if (waited > kAtLeast && arrivals.Here.size() >= arrivals.Missing.size())
+            if (waited > kAtLeast && doManyWait)
                 for (SGameNetMember* const member : arrivals.Missing) member->Patience.OnWaited(step);
             return false;
         }
         for (SGameNetMember* const member : arrivals.Here) member->Patience.OnInTime();
-        for (SGameNetMember* const member : arrivals.Missing) member->Patience.OnMissed();
+        if (doManyWait)
+            for (SGameNetMember* const member : arrivals.Missing) member->Patience.OnMissed();
         return true;
     }
 

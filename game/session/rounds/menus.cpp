@@ -1,6 +1,7 @@
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/translated.h"
+#include "game/application/pending_action.h"
 #include "game/application/pending_actions.h"
 #include "game/application/settings.h"
 #include "game/online/ctn_master_server.h"
@@ -105,12 +106,30 @@ CMwRoutineOf<SMenusResult> ApplyCommand(FSession session, SGameServerRequest com
 
 // What the player chooses
 
-// By a link or a tool, or he has to sign in again: the main menu leads there.
-bool IsWantedElsewhere(const CGameCtnNetwork& session)
+// He has to sign in again.
+bool IsSignedOut(const CGameCtnNetwork& session)
 {
     const CGameMasterServer* const server = session.MasterServer.Get();
-    const bool isSignedOut = server && server->IsPlayingOnline && !server->IsConnected;
-    return isSignedOut || (session.App && HasPendingWork(*session.App));
+    return server && server->IsPlayingOnline && !server->IsConnected;
+}
+
+// By a link or a tool, too: the main menu leads there.
+bool IsWantedElsewhere(const CGameCtnNetwork& session)
+{
+    return IsSignedOut(session) || (session.App && HasPendingWork(*session.App));
+}
+
+// While he waits for a server, what goes on beside the game waits, too. A tool may ask for the same again.
+bool IsWantedElsewhere(const CGameCtnNetwork& session, const std::optional<SGameServerRequest>& command)
+{
+    if (IsSignedOut(session) || !session.App) return IsSignedOut(session);
+    const SGameServerRequest& request = session.App->ServerRequest;
+    if (request.Kind != SGameServerRequest::None && command != request) return true;
+    const auto leadsAway = [](const SGamePendingAction& action) {
+        using enum SGamePendingAction::EKind;
+        return action.Kind != AddBuddy && action.Kind != InviteBuddy && action.Kind != AddFavourite;
+    };
+    return session.App->DrovaCodeIdle && std::ranges::any_of(session.App->PendingDrovaCodeActions, leadsAway);
 }
 
 CMwRoutineOf<EMenuResult> WaitForMenus(FSession session)
@@ -201,9 +220,7 @@ CMwRoutineOf<CGameNetwork::SMenuChoice> CGameCtnNetwork::MainLoop_Menus()
             co_return SMenuChoice{ .Action = EMenuAction::Host, .IsOfTool = isOfTool };
 
         SGameJoining joining{ .Server = result.Server };
-        joining.IsWantedElsewhere = [held, command] { // a tool may ask for the same again
-            return IsWantedElsewhere(*held) && !(command && *command == held->App->ServerRequest);
-        };
+        joining.IsWantedElsewhere = [held, command] { return IsWantedElsewhere(*held, command); };
         if (command) {
             joining.Role = command->Role;
             joining.Password = command->Password;

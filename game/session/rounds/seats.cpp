@@ -55,7 +55,8 @@ static ESeatRefusal GiveSeat(CGameCtnNetwork& session, CGamePlayerInfo& player, 
     if (player.HasSeat) return ESeatRefusal::None;
     const SSockAddr address = GetAddress(session, player);
     if (!IsGuestOfServer(session, player.GetLogin(), address)) {
-        if (server.Places.Players >= server.Places.MaxPlayers) return ESeatRefusal::NoSeat;
+        const bool hasPlace = HasPlaceOfGuest(session, player.GetLogin(), EGameRole::Player);
+        if (!hasPlace && server.Places.Players >= server.Places.MaxPlayers) return ESeatRefusal::NoSeat;
         const CNetGuesses::EResult result = TryServerPassword(address, proof, { server.GetPlayerPassword() });
         if (result == CNetGuesses::TooEarly) return ESeatRefusal::NotNow;
         if (result == CNetGuesses::Wrong) return ESeatRefusal::WrongPassword;

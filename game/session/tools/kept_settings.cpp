@@ -5,6 +5,7 @@
 #include "core/log.h"
 #include "core/text/encode.h"
 #include "core/text/format.h"
+#include "game/current_game.h"
 #include "game/online/script_settings.h"
 #include "game/session/ctn_network.h"
 #include "game/session/rounds/map_file.h"
@@ -148,7 +149,8 @@ std::optional<std::vector<u8>> Decipher(std::string_view text)
     return std::vector<u8>(bytes.begin(), bytes.end());
 }
 
-// Formerly it held all settings in one piece, whoever had set them.
+// Formerly it held all settings in one piece, whoever had set them: passwords that a player has typed in the menus,
+// too, where those of tools cannot be taken away.
 FValues ReadFormerSettings(CClassicArchive& archive)
 {
     enum : u32 { InMenus = 1, ByTool };
@@ -178,6 +180,8 @@ FValues ReadFormerSettings(CClassicArchive& archive)
     drop(spectators == ByTool, { "SetMaxSpectators" });
     drop(areOthersSet, { "SetServerName", "SetServerComment", "AllowMapDownload", "SetLadderMode" });
     drop(areTransfersSet, { "EnableP2PUpload", "EnableP2PDownload" });
+    if (!CurrentGame().IsServer)
+        for (const char* const method : kPasswords) values.erase(method);
     return values;
 }
 

@@ -13,10 +13,11 @@ namespace {
 
 class KeptSettings : public CGameToolsTest {
 protected:
-    void Restart() // the program
+    void Restart(bool isDedicated = false) // the program
     {
         Files.Restart();
         Host.emplace("host").Host();
+        Host->Game.IsServer = isDedicated;
         OpenToTools(**Host);
         Host->Do([&] { LoadServerSettings(**Host); });
     }
@@ -75,22 +76,25 @@ TEST_F(KeptSettings, OfADamagedFileOpenNoServer)
     EXPECT_EQ(GetPassword(), "secret") << "nobody has set another one";
 }
 
-// All in one piece: a password, places for 30 and a ratio for one vote.
+// All in one piece: a password, places for 30 and a ratio for one vote. Who plays here may have typed the password.
 TEST_F(KeptSettings, OfOlderProgramsAreRead)
 {
-    Restart();
-    Files.Disk.Write(
-        kFile,
-        EncipherStoredString(
-            "020000000000000000000000060000007365637265740000000000000000000000001E0000000800000001000000000000000000"
-            "0000010000000100000060EA00000000003F01000000010000000000000000000000000000000200000000000000000000000000"
-            "000000000000000000000000000001000000070000004E6578744D6170000080BF"));
-    for (int i = 0; i < 2; ++i) {
-        Restart();
-        EXPECT_EQ(GetPassword(), "secret");
-        EXPECT_EQ((*Host)->GetCtnServerInfo().NextMaxPlayerCount, 30u);
-        EXPECT_TRUE(Has(Call("GetCallVoteRatios"), "NextMap"));
-        Call("SetServerComment", { "Welcome" }); // in the new form
+    for (const bool isDedicated : { true, false }) {
+        SCOPED_TRACE(isDedicated);
+        Restart(isDedicated);
+        Files.Disk.Write(
+            kFile,
+            EncipherStoredString(
+                "020000000000000000000000060000007365637265740000000000000000000000001E000000080000000100000000000000"
+                "00000000010000000100000060EA00000000003F010000000100000000000000000000000000000002000000000000000000"
+                "00000000000000000000000000000000000001000000070000004E6578744D6170000080BF"));
+        for (int i = 0; i < 2; ++i) {
+            Restart(isDedicated);
+            EXPECT_EQ(GetPassword(), isDedicated ? "secret" : "");
+            EXPECT_EQ((*Host)->GetCtnServerInfo().NextMaxPlayerCount, 30u);
+            EXPECT_TRUE(Has(Call("GetCallVoteRatios"), "NextMap"));
+            Call("SetServerComment", { "Welcome" }); // in the new form
+        }
     }
 }
 

@@ -13,7 +13,10 @@
 #include "plug/font/text_state.h"
 #include "system/archive_nod.h"
 #include "system/config/config.h"
+#include "system/packs/map_contents.h"
 #include "system/paths.h"
+
+#include <optional>
 
 namespace {
 
@@ -60,6 +63,8 @@ CFastString SaveCurrentReplay(CGameCtnNetwork& session, const CFastStringInt& as
     PathEnsureExtension(name, ".Replay.Kvz");
     if (!LeadsDown(name) || !IsLegalPath(name)) return kFailed;
     const CMwNodRef<CSystemFid> file = UserFolders().FindFid(kReplaysFolder, GetAutoSaveFolder(session) + name, true);
+    std::optional<CMadeWith::CNothing> nothing;
+    if (asked.empty()) nothing.emplace();
     const bool isSaved = file && CSystemArchiveNod::SaveNodToFid(*file, *replay);
     if (file) file->UnlinkNod();
     if (!isSaved) return kFailed;

@@ -323,21 +323,26 @@ TEST_F(ServerTools, ReplaysStayBelowTheirFolder)
     const CMwNodRef<CGameCtnChallenge> map(new CGameCtnChallenge);
     map->MapName = u"Hill";
     playground.Replay->SetChallenge(map.Get());
-    playground.Replay->CreatePlayerGhost(nullptr, {}).Result.RaceTime = 1000;
+    CGameCtnGhost& ghost = playground.Replay->CreatePlayerGhost(nullptr, {});
+    ghost.Result.RaceTime = 1000;
+    Packs.SetCacheFolder(&Files->GetUserFolder()->GetOrCreateFolderByPath(u"Cache\\"), 1 << 20);
+    Files.Disk.Write("user/Cache/Skin.zip", "of a guest");
+    ghost.Driver.SetSkin(&Packs.GetPackDescForFid(*Files->GetFidByPath(u":user:\\Cache\\Skin.zip")));
     (*Host)->NetPlayground = &playground;
     const auto save = [&](const char* name) { return Call("SaveCurrentReplay", { name }); };
     CallAll("SetServerName", { "My $f00server" });
     for (const char* name : { "..\\..\\Config\\x", "/tmp/x", "C:\\x" })
         EXPECT_TRUE(Has(save(name), "Could not save file.")) << name;
-    const auto countReplays = [&] {
-        const auto isReplay = [](const auto& file) { return file.path().string().ends_with(".Replay.Kvz"); };
-        return std::ranges::count_if(std::filesystem::recursive_directory_iterator(Files.Disk.Host), isReplay);
+    const auto count = [&](const char* ending) {
+        const auto isIt = [=](const auto& file) { return file.path().string().ends_with(ending); };
+        return std::ranges::count_if(std::filesystem::recursive_directory_iterator(Files.Disk.Host), isIt);
     };
-    EXPECT_EQ(countReplays(), 0);
+    EXPECT_EQ(count(".Replay.Kvz"), 0);
     EXPECT_TRUE(Has(save("best"), kAnswersTrue));
     EXPECT_NE(Files.Disk.Read("user/Replays/My server/Autosaves/best.Replay.Kvz"), "");
     Host->Do([&] { (*Host)->OnRoundEnded(); });
-    EXPECT_EQ(countReplays(), 2) << "each round is kept";
+    EXPECT_EQ(count(".Replay.Kvz"), 2) << "each round is kept";
+    EXPECT_EQ(count(".bin"), 1) << "for the one that was asked for the cache keeps its skins";
     (*Host)->NetPlayground = nullptr;
     EXPECT_TRUE(Has(Call("SaveCurrentReplay", { "" }), "No replay to save"));
     EXPECT_TRUE(Has(Call("SaveBestGhostsReplay", { "bob", "" }), "Not Supported."));

@@ -1,0 +1,39 @@
+#include "system/loaded_files.h"
+
+#include "platform/file_times.h"
+#include "system/engine.h"
+
+#include <unordered_map>
+
+namespace {
+
+struct SLoadedFile {
+    CMwNodLink<CSystemFid> Fid;
+    u64 Time; // as of the content in memory
+};
+std::unordered_map<const CSystemFid*, SLoadedFile> s_OfUser;
+
+} // namespace
+
+void NoteLoadedFile(CSystemFid& fid)
+{
+    CSystemFid& master = fid.GetMaster();
+    const CSystemEngine* const engine = CSystemEngine::s_Instance;
+    if (!engine || master.IsInContainer() || !engine->IsUserContent(master)) return;
+    SLoadedFile& file = s_OfUser[&master];
+    if (file.Fid && master.HasLoadedNod()) return; // others still have the former content
+    file = { &master, GetFileChangeTime(master.GetFullFileName()) };
+}
+
+bool HaveLoadedFilesChanged(const CSystemFids& folder)
+{
+    bool haveChanged = false;
+    std::erase_if(s_OfUser, [](const auto& each) { return !each.second.Fid || !each.second.Fid->HasLoadedNod(); });
+    for (auto& [key, file] : s_OfUser) {
+        if (!file.Fid->Folder || !folder.IsAncestorOrSelfOf(*file.Fid->Folder)) continue;
+        const u64 time = GetFileChangeTime(file.Fid->GetFullFileName());
+        const bool isThere = time != ~0ull; // else perhaps later again
+        haveChanged |= isThere && std::exchange(file.Time, time) != time;
+    }
+    return haveChanged;
+}
