@@ -128,6 +128,7 @@ constexpr const char* kPasswords[] = { "SetServerPassword", "SetServerPasswordFo
 constexpr std::span kClosing(kPasswords, 2); // without them everybody may join
 
 struct SStoredSettings {
+    CFastString Text;
     std::map<CFastString, CFastString> Lines; // enciphered
     bool IsWhole = true;
 };
@@ -192,7 +193,7 @@ SStoredSettings ReadFile()
     if (!file || !file->Exists()) return {};
     const std::vector<u8> bytes = ReadContent(*file);
     const CFastString text(bytes.begin(), bytes.end());
-    SStoredSettings stored{ .Lines = {}, .IsWhole = text.ends_with('\n') };
+    SStoredSettings stored{ .Text = text, .Lines = {}, .IsWhole = text.ends_with('\n') };
     if (const auto former = Decipher(text)) {
         const auto read = [&](CClassicArchive& archive) {
             for (const auto& [method, value] : ReadFormerSettings(archive)) stored.Lines[method] = Encipher(value);
@@ -225,7 +226,7 @@ bool IsOutdated(const CFastString& method, const std::vector<u8>& value)
     return choice && value.size() == sizeof(u32) + 1 && value.back() != u8(*choice);
 }
 
-// What others have set meanwhile stays.
+// What others have set meanwhile stays. Tools may say the same in each round: then nothing is written.
 void SaveInFile(const FValues& settings)
 {
     CSystemFid* const file = FindFile();
@@ -238,10 +239,12 @@ void SaveInFile(const FValues& settings)
     for (const auto& [method, value] : settings) {
         std::vector<u8> bytes = value;
         if (const std::optional<bool> choice = FindOwnChoice(method)) bytes.push_back(*choice);
-        isSaved &= !(stored.Lines[method] = Encipher(bytes)).empty();
+        CFastString& line = stored.Lines[method];
+        if (Decipher(line) != bytes) isSaved &= !(line = Encipher(bytes)).empty();
     }
     for (const auto& [method, line] : stored.Lines) text.append(method).append("=").append(line).append("\n");
-    if (!isSaved || !file->WriteContent(text)) Log("The settings of the server could not be saved.");
+    if (!isSaved || (text != stored.Text && !file->WriteContent(text)))
+        Log("The settings of the server could not be saved.");
 }
 
 void KeepAsOwners(SKeptSettings& kept, FValues settings)

@@ -39,7 +39,10 @@ TEST_F(KeptSettings, AreAllThatToolsHaveSet)
     EXPECT_TRUE(Has(Call("DisableHorns", { Bool(true) }), kAnswersTrue));
     (*Host)->FileTransfer->SetDownloadEnabled(false); // by a disk that is full
     EXPECT_TRUE(Has(Call("SetServerComment", { "Welcome" }), kAnswersTrue));
-    EXPECT_EQ(Files.Disk.Read(kFile).find("secret"), CFastString::npos);
+    const CFastString file = Files.Disk.Read(kFile);
+    EXPECT_EQ(file.find("secret"), CFastString::npos);
+    EXPECT_TRUE(Has(Call("SetServerComment", { "Welcome" }), kAnswersTrue));
+    EXPECT_EQ(Files.Disk.Read(kFile), file) << "tools may say so in each round";
     Restart();
     EXPECT_EQ(GetPassword(), "secret");
     EXPECT_TRUE(Has(Call("GetCallVoteRatios"), "NextMap"));
