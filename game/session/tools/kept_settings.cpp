@@ -182,8 +182,11 @@ FValues ReadFormerSettings(CClassicArchive& archive)
     drop(spectators == ByTool, { "SetMaxSpectators" });
     drop(areOthersSet, { "SetServerName", "SetServerComment", "AllowMapDownload", "SetLadderMode" });
     drop(areTransfersSet, { "EnableP2PUpload", "EnableP2PDownload" });
-    if (!CurrentGame().IsServer)
-        for (const char* const method : kPasswords) values.erase(method);
+    if (CurrentGame().IsServer) return values;
+    for (const char* const method : kPasswords) values.erase(method);
+    if (!all.Password.empty() || !all.PasswordForSpectator.empty())
+        Log("The server has no password any more, as a player may have typed the former one: everybody can join until "
+            "it is set anew.");
     return values;
 }
 
@@ -343,7 +346,11 @@ void LoadServerSettings(CGameCtnNetwork& session)
     FValues& read = session.Kept->OfOwner;
     for (const auto& [method, line] : stored.Lines) {
         const std::optional<std::vector<u8>> value = Decipher(line);
-        if (value && IsOutdated(method, *value)) continue;
+        if (value && IsOutdated(method, *value)) { // for good, however often he changes his mind
+            const auto choice = [&](CClassicArchive& archive) { DoFields(archive, *FindOwnChoice(method)); };
+            SaveInFile({ { method, WriteValue(choice) } });
+            continue;
+        }
         const CFastString refusal = value ? ApplySetting(session, method, *value) : kUnreadable;
         if (refusal.empty())
             read[method] = *value;

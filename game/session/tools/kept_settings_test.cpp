@@ -1,5 +1,6 @@
 #include "game/session/tools/kept_settings.h"
 
+#include "core/log.h"
 #include "game/session/ctn_network.h"
 #include "game/session/file_transfer.h"
 #include "game/session/messages/call_vote_form.h"
@@ -85,6 +86,7 @@ TEST_F(KeptSettings, OfOlderProgramsAreRead)
 {
     for (const bool isDedicated : { true, false }) {
         SCOPED_TRACE(isDedicated);
+        const CLogCapture log;
         Restart(isDedicated);
         Files.Disk.Write(
             kFile,
@@ -99,6 +101,7 @@ TEST_F(KeptSettings, OfOlderProgramsAreRead)
             EXPECT_TRUE(Has(Call("GetCallVoteRatios"), "NextMap"));
             Call("SetServerComment", { "Welcome" }); // in the new form
         }
+        EXPECT_EQ(Has(log.Text, "everybody can join"), !isDedicated);
     }
 }
 
@@ -187,13 +190,15 @@ TEST_F(KeptSettings, EndWhereThePlayerChoosesAnew)
 {
     const CMwNodRef<CSystemConfig> config(new CSystemConfig);
     CSystemConfig* const former = std::exchange(CSystemConfig::s_Instance, config.Get());
-    config->FileTransferEnableUpload = false;
-    Restart();
-    Call("EnableP2PUpload", { Bool(false) }, kRpcSuperAdmin);
-    for (const bool isAllowed : { false, true }) {
-        config->FileTransferEnableUpload = isAllowed;
+    for (const bool wasAllowed : { false, true }) {
+        config->FileTransferEnableUpload = wasAllowed;
         Restart();
-        EXPECT_EQ((*Host)->Settings.AllowsUpload, isAllowed);
+        Call("EnableP2PUpload", { Bool(false) }, kRpcSuperAdmin);
+        for (const bool isAllowed : { false, true }) {
+            config->FileTransferEnableUpload = isAllowed;
+            Restart();
+            EXPECT_EQ((*Host)->Settings.AllowsUpload, isAllowed) << wasAllowed;
+        }
     }
     CSystemConfig::s_Instance = former;
 }
