@@ -605,6 +605,7 @@ TEST_F(PackEditor, GoesOnWithATitleAtTwoComputers)
         const bool isAdded = name == names[1]; // to a folder that the title wants as a whole
         const std::string mended = isAdded ? "user/Extra/b.txt" : mode;
         Files.Disk.Write(mended, "mended");
+        Files.Disk.Write("user/Mine/d.txt", "mended");
         Server.TakeAsked();
         EXPECT_EQ(Create(), "Pack successfully registered");
         EXPECT_NE(Server.TakeAsked()[0].Body.find("<i>8</i>"), std::string::npos);
@@ -622,7 +623,12 @@ TEST_F(PackEditor, GoesOnWithATitleAtTwoComputers)
             for (int i = 0; i < 5; ++i) Step();
         }
         EXPECT_FALSE(Member<bool>(GetEditor(), "PackInfo_IsTitlePack"));
+        Files.Disk.Write("user/Mine/d.txt", "here"); // he has worked on that one, too
         ChooseExisting("ButtonYes");
+        EXPECT_NE(GetMessage().find("changed here since:\n$<Mine\\d.txt$>"), std::string::npos) << GetMessage();
+        ASSERT_TRUE(Press(isAdded ? "ButtonNo" : "ButtonYes"));
+        for (int i = 0; i < 5; ++i) Step();
+        EXPECT_EQ(Files.Disk.Read("user/Mine/d.txt"), isAdded ? "here" : "mended");
         EXPECT_EQ(Files.Disk.Read(mended), "mended");
         std::set<std::string> kept;
         for (const auto& file : std::filesystem::recursive_directory_iterator(Files.Disk.Host / "user/Former"))

@@ -97,7 +97,9 @@ TEST_F(NetJoining, HangingServersHoldUpNobody)
     u16 port = 0;
     ASSERT_TRUE(hanging.Open(true, &port, { kLoopbackAddress }));
     hanging.Listen(5);
-    const SGameServerRequest command{ .Kind = SGameServerRequest::Join, .Server = "127.0.0.1:" + std::to_string(port) };
+    const SGameServerRequest command{ .Kind = SGameServerRequest::Join,
+                                      .Server = "127.0.0.1:" + std::to_string(port),
+                                      .IsOfTool = true };
     const u32 start = Core->Timer.NowMs;
     Choose(command);
     EXPECT_NEAR(Core->Timer.NowMs - start, 65000, 200);

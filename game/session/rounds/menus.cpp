@@ -219,7 +219,7 @@ CMwRoutineOf<CGameNetwork::SMenuChoice> CGameCtnNetwork::MainLoop_Menus()
         if (result.Action == EMenuAction::Host)
             co_return SMenuChoice{ .Action = EMenuAction::Host, .IsOfTool = isOfTool };
 
-        SGameJoining joining{ .Server = result.Server };
+        SGameJoining joining{ .Server = result.Server, .IsOfTool = isOfTool };
         joining.IsWantedElsewhere = [held, command] { return IsWantedElsewhere(*held, command); };
         if (command) {
             joining.Role = command->Role;
