@@ -2,6 +2,7 @@
 
 #include "core/archive_fields.h"
 #include "core/text/encode.h"
+#include "game/player_name.h"
 
 constexpr u8 kUnsigned = 0;
 
@@ -27,7 +28,10 @@ void SGameSkinRef::Archive(CClassicArchive& archive)
         if (!hasAttachment) Attachment.emplace();
         DoFields(archive, Attachment->Text, Attachment->Checksum, Attachment->Key);
     }
-    if (archive.IsWriting || size == 0) return;
+    if (archive.IsWriting) return;
+    CutToldText(Name);
+    if (Attachment) CutToldText(Attachment->Text);
+    if (size == 0) return;
     if (key == kUnsigned && size == Checksum.size()) { // who believes no checksum may know a skin of that name
         if (!MustBeSigned()) std::copy(bytes.begin(), bytes.end(), Checksum.begin());
         return;

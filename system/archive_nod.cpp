@@ -22,22 +22,19 @@ static thread_local std::vector<const CMwNod*> t_Open;
 using FHeldNods = std::unordered_map<const CMwNod*, std::vector<const CMwNod*>>;
 static thread_local std::optional<FHeldNods> t_Held;
 
-namespace {
+COpenNod::COpenNod(const CMwNod* nod)
+{
+    if (nod && !t_Open.empty() && !t_Open.back() && !t_Held) t_Held.emplace();
+    t_Open.push_back(nod);
+}
 
-class COpenNod {
-public:
-    explicit COpenNod(const CMwNod* nod)
-    {
-        if (nod && !t_Open.empty() && !t_Open.back() && !t_Held) t_Held.emplace();
-        t_Open.push_back(nod);
-    }
-    COpenNod(const COpenNod&) = delete;
-    ~COpenNod()
-    {
-        t_Open.pop_back();
-        if (t_Open.empty()) t_Held.reset();
-    }
-};
+COpenNod::~COpenNod()
+{
+    t_Open.pop_back();
+    if (t_Open.empty()) t_Held.reset();
+}
+
+namespace {
 
 // Another archive's objects may have the addresses of former ones.
 struct SOwnHeldNods {
@@ -51,7 +48,7 @@ struct SOwnHeldNods {
 
 static void NoteHeld(const CMwNod* nod)
 {
-    if (t_Held && t_Open.back()) (*t_Held)[t_Open.back()].push_back(nod);
+    if (t_Held && !t_Open.empty() && t_Open.back()) (*t_Held)[t_Open.back()].push_back(nod);
 }
 
 // Whether that one, whose chunks may be done, holds the innermost one: itself or through others.
@@ -77,6 +74,14 @@ static bool IsHeldBy(const CMwNod* nod, bool isOpen, CClassicArchive& archive)
     if (!isAnyOpen)
         for (const CMwNod* const each : reached) t_Held->erase(each); // they hold nobody who comes later
     return false;
+}
+
+void TakeNod(CClassicArchive& archive, const CMwNod& nod)
+{
+    if (!IsHeldBy(&nod, true, archive)) return NoteHeld(&nod);
+    if (!archive.IsWriting) archive.ThrowCorrupted("Object that holds itself");
+    Log("[Archive] An object holds itself: not saved.");
+    archive.HasWriteFailed = true;
 }
 
 void DoNodLink(CClassicArchive& archive, CMwNodLinkBase& link)

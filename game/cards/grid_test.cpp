@@ -2,6 +2,7 @@
 
 #include "control/lists/list_card.h"
 #include "control/lists/pager.h"
+#include "core/log.h"
 #include "game/cards/frame_ladder_ranking.h"
 #include "tests/cards.h"
 #include "tests/fixtures.h"
@@ -381,4 +382,28 @@ TEST_F(CardScene, FramesWithPagesAreSavedAndCopied)
                 EXPECT_TRUE(owner && owner == FindControlByName(root, "Pages"));
             }
         }
+}
+
+// A copy of a model stands beside the objects of the file, and may hold any of them.
+TEST(CardGridFiles, NoGridHoldsItselfByACopyOfAModel)
+{
+    const auto grid = CreateControl<CGameControlGrid>(), other = CreateControl<CGameControlGrid>();
+    const auto card = CreateControl<CTestControl>();
+    const auto model = CreateControl<CControlFrame>();
+    model->AcceptOwnControls = true;
+    const CMwNodRef<CSceneMobil> copy = model->Duplicate();
+    static_cast<CControlFrame&>(*copy).AcceptOwnControls = true;
+    static_cast<CControlFrame&>(*copy).AddControl(*CreateControl<CTestControl>());
+    grid->BaseLocalData = other->BaseLocalData = static_cast<CControlBase*>(copy.Get());
+    ASSERT_TRUE(card->BindMember(other.Get(), "CurrentPage"));
+    grid->AddControl(*card);
+    std::string file = ToHex(Save(*grid));
+    EXPECT_TRUE(Load(*CMwNodRef<CMwNod>(new CGameControlGrid), file));
+    const std::string child = "03 00 00 00 FE FF FF FF ", end = "01 DE CA FA ", itself = "00 00 00 00 ";
+    const size_t ofCopy = file.find(child, file.find(child) + 1) + child.size();
+    ASSERT_GT(ofCopy, child.size());
+    file.replace(ofCopy, file.find(end, ofCopy) + end.size() - ofCopy, itself);
+    const CLogCapture log;
+    EXPECT_FALSE(Load(*CMwNodRef<CMwNod>(new CGameControlGrid), file));
+    EXPECT_NE(log.Text.find("holds itself"), log.Text.npos) << log.Text;
 }

@@ -61,7 +61,10 @@ CMwRoutineOf<bool> CGameFlow::ConnectToInternet(std::function<bool()> isCancelle
 // What was agreed with one account says nothing to another: there, its own copies count.
 static void ForgetOnlineCopies(CGamePlayerProfile& profile)
 {
-    for (const auto& chunk : profile.GetChunks()) chunk->IsSynchronizedFromMS = false;
+    for (const auto& chunk : profile.GetChunks()) {
+        chunk->IsSynchronizedFromMS = false;
+        chunk->SentMarks = 0;
+    }
     profile.ClearRemovedChunks(profile.CollectChunksToUpload({}).Removed);
 }
 

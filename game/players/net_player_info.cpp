@@ -109,6 +109,7 @@ static void DoFlags(CClassicArchive& archive, std::initializer_list<bool*> flags
 
 void CGameNetPlayerInfo::NetArchive(CClassicArchive& archive, u32 level, bool extraBit)
 {
+    constexpr size_t kLongestLink = 2000;
     if (!archive.IsWriting && level != kPlayerState) NetLevel = std::max(NetLevel, level);
     DoFields(archive, State, ChallengeSequenceNumber, StateTime);
     DoFlags(archive,
@@ -119,6 +120,7 @@ void CGameNetPlayerInfo::NetArchive(CClassicArchive& archive, u32 level, bool ex
         if (!archive.IsWriting) {
             NormalizePlayerName(Name);
             UrlEncodeInPlace(ClubLink);
+            if (ClubLink.size() > kLongestLink) ClubLink.clear(); // a part of it would lead elsewhere
         }
     }
     if (level == kPlayerAll) ArchiveIdentity(archive);
@@ -135,7 +137,9 @@ void CGameNetPlayerInfo::ArchiveIdentity(CClassicArchive& archive)
     if (id != PlayerId && PlayerId != SNetPlayerIdPool::kNone) archive.ThrowCorrupted("The record of another player");
     if (!archive.IsWriting) {
         MakeOneLine(Description);
+        CutToldText(Description, 1000);
         KeepIdentifierChars(Language, 0);
+        CutToldText(Language);
         if (Login.empty()) SetLogin(login);
     }
     bool hasAvatar = bool(Avatar);

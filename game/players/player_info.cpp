@@ -8,6 +8,7 @@
 #include "game/current_game.h"
 #include "game/game_state.h"
 #include "game/map/document/challenge.h"
+#include "game/player_name.h"
 #include "game/players/avatar.h"
 #include "game/players/player_services.h"
 #include "game/players/player_tags.h"
@@ -184,6 +185,18 @@ void CGamePlayerInfo::NetArchive(CClassicArchive& archive, u32 level, bool extra
     if (level == kPlayerAll) ArchiveBelongings(archive);
 }
 
+// Others know the tags of a player by their places.
+static void CutTags(SPlayerTagSelection& tags)
+{
+    constexpr size_t kMostTags = 256, kMostShown = 16, kLongestNames = 2000; // all together
+    tags.Entries.resize(std::min(tags.Entries.size(), kMostTags));
+    std::erase_if(tags.Shown, [&](u32 place) { return place >= tags.Entries.size(); });
+    tags.Shown.resize(std::min(tags.Shown.size(), kMostShown));
+    size_t size = 0;
+    for (SPlayerTagSelection::SEntry& entry : tags.Entries)
+        if ((size += entry.Name.size()) > kLongestNames) entry.Name.clear();
+}
+
 void CGamePlayerInfo::ArchiveBelongings(CClassicArchive& archive)
 {
     DoFields(archive, ZonePath);
@@ -191,17 +204,24 @@ void CGamePlayerInfo::ArchiveBelongings(CClassicArchive& archive)
         WriteSkins(archive);
     else {
         MakeOneLine(ZonePath);
+        CutToldText(ZonePath);
         CheckAvatar();
         ReadSkins(archive);
     }
     ArchiveLightTrail(archive);
     DoFields(archive, DateTime, Ladder.LadderTeamName, Ladder.LadderTeamRank, Ladder.LadderTotal);
-    if (!archive.IsWriting) MakeOneLine(Ladder.LadderTeamName);
+    if (!archive.IsWriting) {
+        MakeOneLine(Ladder.LadderTeamName);
+        CutToldText(Ladder.LadderTeamName);
+    }
     if (CGamePlayerInfo* const local = CurrentGame().LocalPlayer.Get(); local && !archive.IsWriting)
         Ladder.LadderTotal = local->Ladder.LadderTotal = std::max(Ladder.LadderTotal, local->Ladder.LadderTotal);
     DoFields(archive, MachineWord, CpuVendorCode, OsVersionCode, TagsSignatureIndex, TagsSignature);
     ArchiveTagsPack(archive);
     TagSelection.Archive(archive);
+    if (archive.IsWriting) return;
+    CutToldText(TagsSignature, 2000);
+    CutTags(TagSelection);
 }
 
 constexpr u32 kMaxSkinsSent = 32, kMaxSkins = 256;
@@ -272,6 +292,7 @@ void CGamePlayerInfo::ArchiveTagsPack(CClassicArchive& archive)
     SSha256 checksum = TagsPack ? TagsPack->Checksum : SSha256();
     DoFields(archive, name, checksum);
     if (archive.IsWriting) return;
+    CutToldText(name);
     name = PathSanitize(name, kPathSeparators | kPathQuestion | kPathLong);
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     const bool isNamed = packs && !name.empty() && checksum != SSha256();

@@ -118,6 +118,38 @@ TEST(PlayerInfo, SkipsWhatNewerPeersAdd)
     EXPECT_EQ(read.PlaygroundRoundNum, 3u);
 }
 
+// The server passes them on to everybody.
+TEST(PlayerInfo, NobodyFillsTheLinesOfOthersWithHisTexts)
+{
+    CGamePlayerInfo player, read, other;
+    const CServices services(player);
+    const auto fill = [&](size_t letters) {
+        const CFastStringInt text(letters, u'\u00E9');
+        player.Description = player.ZonePath = player.Ladder.LadderTeamName = text;
+        player.Horn = { .Name = text, .Checksum = { 7 }, .Attachment = SGameSkinAttachment{ .Text = ToUtf8(text) } };
+        player.ClubLink = "http://a/" + CFastString(letters, 'a');
+        player.Language = player.TagsSignature = CFastString(letters, 'a');
+        player.TagSelection.Entries.assign(letters / 10, { "a tag", true });
+        player.TagSelection.Shown = { 1, 0, 2 };
+    };
+    fill(250);
+    Receive(read, Send(player, kPlayerAll), kPlayerAll);
+    EXPECT_EQ(read.Description, player.Description);
+    EXPECT_EQ(read.ZonePath, player.ZonePath);
+    EXPECT_EQ(read.Horn, player.Horn);
+    EXPECT_EQ(read.ClubLink, player.ClubLink);
+    EXPECT_EQ(read.TagsSignature, player.TagsSignature);
+    EXPECT_EQ(read.TagSelection, player.TagSelection);
+
+    fill(5000);
+    player.TagSelection.Shown.resize(5000);
+    const std::vector<u8> bytes = Send(player, kPlayerAll);
+    EXPECT_GT(bytes.size(), 60000u);
+    Receive(other, bytes, kPlayerAll);
+    EXPECT_LT(Send(other, kPlayerAll).size(), 12000u);
+    EXPECT_EQ(other.ClubLink, "") << "a part of it leads elsewhere";
+}
+
 TEST(PlayerInfo, RefusesDamagedRecords)
 {
     const CLogCapture quiet;

@@ -1,6 +1,7 @@
 #include "game/profile/chunk.h"
 
 #include "core/text/encode.h"
+#include "core/text/format.h"
 #include "system/archive_encapsuled_chunk.h"
 #include "system/crypto/digest.h"
 
@@ -47,6 +48,26 @@ void CGamePlayerProfileChunk::SetFromMasterServer(const CFastString& checksum, u
     TimeStamp = timeStamp;
     IsSynchronizedFromMS = IsLoaded = true;
     IsModified = false;
+    SentMarks = 0;
+}
+
+static u32 MarkOf(std::string_view checksum)
+{
+    u32 mark = 0;
+    ParseNatural(checksum.substr(0, 4), &mark, 16);
+    return mark;
+}
+
+void CGamePlayerProfileChunk::NoteSent()
+{
+    const u32 mark = MarkOf(Checksum);
+    if ((SentMarks & 0xFFFF) != mark) SentMarks = SentMarks << 16 | mark;
+}
+
+bool CGamePlayerProfileChunk::HasSent(std::string_view checksum) const
+{
+    const u32 mark = MarkOf(checksum);
+    return mark != 0 && (mark == (SentMarks & 0xFFFF) || mark == SentMarks >> 16);
 }
 
 bool CGamePlayerProfileChunk::ArchiveVersioned(CClassicArchive& archive, EProfileForm form, bool inOldForm)

@@ -14,6 +14,8 @@ class CGamePlayerProfileChunk : public CMwNod {
     MW_CLASS(CGamePlayerProfileChunk, CMwNod)
 
     void SetFromMasterServer(const CFastString& checksum, u32 timeStamp);
+    void NoteSent(); // what it holds: until there is an answer, nobody knows whether it was stored
+    bool HasSent(std::string_view checksum) const;
     // False when the data is of a newer program, or of an old one that the class does not know.
     bool ArchiveVersioned(CClassicArchive& archive, EProfileForm form, bool inOldForm = false);
     bool SaveToBuffer();
@@ -33,6 +35,7 @@ class CGamePlayerProfileChunk : public CMwNod {
     CFastString GameName;  // the title that it belongs to
     CFastString Checksum;  // 64 digits, of the online form
     u32 TitleStamp = 0, TimeStamp = 0;
+    u32 SentMarks = 0; // 16 bits of the checksum of each of the last two contents that were sent without an answer
     std::vector<u8> Buffer;
     bool IsSynchronizedFromMS = true;
     bool IsModified = false; // since then

@@ -135,7 +135,7 @@ void CGamePlayerProfile::SStoredChunk::Archive(CClassicArchive& archive)
                 (chunk->IsOnlineSave ? kIsOnlineSave : 0);
     u32 size = u32(chunk->Buffer.size());
     DoFields(archive, chunk->ChunkName, chunk->GameName, chunk->Checksum, chunk->TitleStamp, chunk->TimeStamp, marks,
-             u32(), size);
+             chunk->SentMarks, size);
     if (archive.IsWriting) return archive.DoData(chunk->Buffer.data(), size);
     chunk->Buffer = archive.ReadBlock(size);
     chunk->IsSynchronizedFromMS = marks & kIsSynchronized;

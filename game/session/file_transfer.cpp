@@ -31,14 +31,14 @@ void CGameNetFileTransfer::SetPlayer(const SPeer& player)
 {
     for (const auto& peer : IPSources)
         if (peer->PlayerUId == player.PlayerId && (peer->Address != player.Address || peer->P2PKey != player.Key))
-            peer->SetPlayer(CNetFileTransferForm::kNoPlayer, nullptr);
+            peer->ForgetPlayer();
     AddIPSource(player);
 }
 
 void CGameNetFileTransfer::ForgetPlayer(u8 playerId)
 {
     for (const auto& peer : IPSources)
-        if (peer->PlayerUId == playerId) peer->SetPlayer(CNetFileTransferForm::kNoPlayer, nullptr);
+        if (peer->PlayerUId == playerId) peer->ForgetPlayer();
 }
 
 static u32 Less(u32 all, u32 taken) { return all - std::min(all, taken); }

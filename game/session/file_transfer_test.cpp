@@ -54,6 +54,7 @@ TEST_F(GameTransfers, WhatThePlayersLackComesByItself)
     };
     for (int i = 0; i < 5000 && sent() == 0; ++i) Run(1);
     ASSERT_GT(sent(), 0u);
+    EXPECT_FALSE(Host.Machine->FileTransfer->Uploads.front()->Peer->IsStranger);
     NetSettings.SendRateLimitEnabled = true;
     Host.Machine->Server->Pace.SendRateLimit = Host.Machine->Client->Pace.SendRateLimit = 1000;
     Host.Machine.Do([&] {
@@ -108,6 +109,8 @@ TEST_F(GameTransfers, PlayersHaveOneAddress)
             Host.Machine->OnPlayerInfoChanged(*player);
         }
         EXPECT_EQ(countAddresses(), 1);
+        const auto& peers = Host.Machine->FileTransfer->IPSources;
+        EXPECT_EQ(std::ranges::count(peers, false, &CNetIPSource::IsStranger), 1) << "they are served first";
         RemovePlayer(*Host.Machine, *player);
         EXPECT_EQ(countAddresses(), 0);
     });

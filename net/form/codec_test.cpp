@@ -1,3 +1,4 @@
+#include "core/archive_fields.h"
 #include "core/id.h"
 #include "core/log.h"
 #include "net/form/codec.h"
@@ -271,4 +272,26 @@ TEST(NetCursor, IdsStandByThemselves)
         EXPECT_EQ(ToHex(written.Bytes), ToHex(Hex(bytes)));
         EXPECT_EQ(read, id);
     }
+
+    // A name stays for good.
+    CFastString name(1000, 'x');
+    const auto isTaken = [&] {
+        CClassicBufferMemory buffer;
+        CClassicArchive writer(buffer, CClassicArchive::Writes);
+        DoFields(writer, u8(1), name);
+        buffer.SetPosition(0);
+        CClassicArchive reader(buffer, CClassicArchive::Reads);
+        CMwId read;
+        SNetFormCursor(reader).DoMwId(&read);
+        return read.IsAssigned();
+    };
+    u32 count = 0;
+    for (; count < 20000; ++count) {
+        name.replace(0, 5, std::to_string(10000 + count));
+        if (!isTaken()) break;
+    }
+    EXPECT_GT(count, 1000u);
+    EXPECT_LT(count, 20000u);
+    name = "Sea";
+    EXPECT_TRUE(isTaken());
 }

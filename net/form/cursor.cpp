@@ -1,6 +1,6 @@
 #include "net/form/cursor.h"
 
-#include "core/id.h"
+#include "core/known_id.h"
 
 #include <algorithm>
 
@@ -122,6 +122,18 @@ void SNetFormCursor::DoAddress(SSockAddr* address)
     Archive.DoNat16(&address->Port);
 }
 
+// It stays for good. Honest players bring few that are new here.
+static bool MayTake(const CFastString& name)
+{
+    constexpr size_t kEach = 100;
+    static size_t s_Room = 4 << 20; // bytes
+    if (FindKnownId(name).IsAssigned()) return true;
+    const size_t size = name.size() + kEach;
+    if (size > s_Room) return false;
+    s_Room -= size;
+    return true;
+}
+
 void SNetFormCursor::DoMwId(CMwId* id)
 {
     constexpr u8 kNone = 0, kName = 1, kUniqueName = 2, kNumber = 3;
@@ -138,7 +150,7 @@ void SNetFormCursor::DoMwId(CMwId* id)
         u32 length = u32(name.size());
         DoNat32(&length, 0, kMaxName);
         DoCharacters(&name, length);
-        *id = kind == kName ? CMwId(name) : CMwId::FromUniqueName(name);
+        if (!IsWriting) *id = !MayTake(name) ? CMwId() : kind == kName ? CMwId(name) : CMwId::FromUniqueName(name);
     } else
         *id = {};
 }

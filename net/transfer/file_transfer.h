@@ -126,8 +126,8 @@ class CNetFileTransfer : public CMwNod {
     CMwNodLink<CSystemPackManager> PackManager;
     CMwNodRef<CSystemFids> DiskCacheDir;
     CFastBuffer<CMwNodRef<CNetIPSource>> IPSources;
-    CFastBuffer<CMwNodRef<CNetFileTransferUpload>> Uploads; // both by priority
-    CFastBuffer<CMwNodRef<CNetFileTransferDownload>> Downloads;
+    CFastBuffer<CMwNodRef<CNetFileTransferUpload>> Uploads;     // by their turns
+    CFastBuffer<CMwNodRef<CNetFileTransferDownload>> Downloads; // by priority
 
 private:
     using EKind = CNetFileTransferForm::EKind;
@@ -142,6 +142,8 @@ private:
     void ShareStoredFile(const CNetFileTransferDownload& stored);
     bool StepDownload(CNetFileTransferDownload& download, u32 index, u32* activations); // false: it is to go
     void UpdateDownloads();
+    void SortUploads();
+    void MakeRoomForUpload();
     void UpdateUploads();
     void RemovePeer(CNetIPSource& peer);
     CNetIPSource* FindPeer(const SSockAddr& address, u32 key) const;

@@ -160,6 +160,12 @@ bool CNetIPSource::SetPlayer(u8 playerId, CNetConnection* gameConnection)
     return true;
 }
 
+void CNetIPSource::ForgetPlayer()
+{
+    PlayerUId = CNetFileTransferForm::kNoPlayer;
+    IsStranger = true;
+}
+
 void CNetIPSource::RestartConnectionTest()
 {
     ConnectionAttempt = 0;
@@ -232,7 +238,7 @@ void CNetIPSource::UpdateConnections()
 {
     if (GameConnection && !GameConnection->IsUsable()) {
         GameConnection = nullptr;
-        PlayerUId = CNetFileTransferForm::kNoPlayer;
+        ForgetPlayer();
     }
     for (const CMwNodRef<CNetConnection>& connection : { ConnectionFrom, ConnectionTo })
         if (connection && !connection->IsUsable()) OnConnectionClosed(*connection);

@@ -53,6 +53,7 @@ class CNetIPSource : public CMwNod {
     bool IsSenderOf(const CNetFileTransferForm& form, const CNetConnection& connection) const;
     bool SetPlayer(u8 playerId, CNetConnection* gameConnection); // true when anything changed
     void RestartConnectionTest();
+    void ForgetPlayer(); // he has left, or has another address
 
     void OnConnectFailed();
     void OnRelayFailed(); // what was sent through the session is not answered
@@ -68,12 +69,13 @@ class CNetIPSource : public CMwNod {
     u32 P2PKey;
     u32 DownloadRate = 0, UploadRate = 0;
     bool IsServer = false, IsUploadEnabled = true;
-    bool IsStranger = false; // known by his own requests alone: the session has not named him
+    bool IsStranger = false; // known by his own requests alone: the session does not name him
     u8 PlayerUId = 255; // none
     CMwNodRef<CNetConnection> GameConnection, ConnectionFrom, ConnectionTo;
     u32 ConnectTimeOut = 0; // no attempt before
     u32 LastConnectionTime = 0, LastContactTime = 0;
     u32 LastSourceMessage = 0, LastUploadMessage = 0; // when each was last sent directly
+    u32 LastServedTime = 0;                           // when he last got channels
     bool IsConnecting = false;
     bool ConnectionTested = false, ConnectionPossible = true;
     bool ThroughServerTested = false, ThroughServerPossible = true;

@@ -702,6 +702,42 @@ TEST_F(FileTransfer, WhoPlaysHereIsServedFirst)
     EXPECT_EQ(owner.Transfer.Uploads[0]->Peer->P2PKey, playerKey);
 }
 
+// Neither who wants a lot at once nor those whose programs hang.
+TEST_F(FileTransfer, NobodyHoldsAllPlaces)
+{
+    constexpr u32 kPlaces = 3;
+    for (const bool doHang : { false, true }) {
+        SCOPED_TRACE(doHang);
+        Players.clear();
+        SPlayer& owner = AddPlayer();
+        owner.Bandwidth = 30000;
+        owner.Transfer.Limits.MaxUploads = kPlaces;
+        for (u32 i = 0; i < kPlaces * 10; ++i) {
+            const std::string content = Content.substr(i), name = std::to_string(i) + ".tga";
+            owner.Own(content, name.c_str());
+            SPlayer& greedy = doHang || i == 0 ? AddPlayer() : *Players.back();
+            greedy.Know(owner);
+            greedy.Want(content, Widen(name).c_str());
+            if (doHang)
+                greedy.Client.Filter = greedy.Server.Filter = [](const CNetFileTransferForm& form) {
+                    return form.Kind != EKind::TransferStart;
+                };
+            if (doHang && i + 1 == kPlaces) break;
+        }
+        const auto count = [&] {
+            return std::ranges::count_if(owner.Transfer.Uploads, [](const auto& each) { return each->NbChannelsUsed; });
+        };
+        ASSERT_TRUE(RunUntil([&] { return count() != 0; }));
+        Run(50);
+        owner.Own("small", "small.tga");
+        SPlayer& player = AddPlayer();
+        player.Know(owner);
+        CSystemPackDesc& desc = *player.Packs->GetOrCreatePackDesc(ComputeSha256("small"), u"small.tga");
+        player.Transfer.RequestDownload(desc, 100);
+        EXPECT_TRUE(RunUntil([&] { return desc.GetFid(); }, 1500)) << "some minutes";
+    }
+}
+
 TEST_F(FileTransfer, RequestsAreRefusedWithAReason)
 {
     SPlayer &owner = AddPlayer(), &player = AddPlayer();

@@ -75,12 +75,35 @@ bool CNetFileTransfer::StepDownload(CNetFileTransferDownload& download, u32 inde
     return true;
 }
 
+void CNetFileTransfer::SortUploads()
+{
+    bool hasChanged = false;
+    for (const auto& upload : Uploads) hasChanged |= upload->RefreshPriority();
+    if (hasChanged) std::ranges::stable_sort(Uploads, {}, [](const auto& upload) { return upload->Rank; });
+    std::unordered_map<const CNetIPSource*, u32> rounds;
+    for (const auto& upload : Uploads) upload->Round = rounds[upload->Peer.Get()]++;
+    const auto turn = [](const auto& upload) { return upload->GetTurn(); };
+    if (!std::ranges::is_sorted(Uploads, {}, turn)) std::ranges::stable_sort(Uploads, {}, turn);
+}
+
+// Whoever is next takes the place of the last one whose turn comes after his.
+void CNetFileTransfer::MakeRoomForUpload()
+{
+    constexpr u32 kChannel = 1000;
+    if (CanStartUpload() || Send.BandwidthLimit < kChannel) return;
+    const auto end = Uploads.begin() + std::min<size_t>(Uploads.size(), NetTransferParams.UploadActivationWindow);
+    const auto next = std::find_if(Uploads.begin(), end, [](const auto& upload) { return upload->IsReadyToStart(); });
+    if (next == end) return;
+    const auto last = std::find_if(Uploads.rbegin(), std::reverse_iterator(next),
+                                   [](const auto& upload) { return upload->NbChannelsUsed > 0; });
+    if (last != std::reverse_iterator(next)) (*last)->StopTransfer();
+}
+
 void CNetFileTransfer::UpdateUploads()
 {
     const SNetFileTransferParams& params = NetTransferParams;
-    const auto turn = [](const auto& upload) { return upload->GetTurn(); };
-    for (const auto& upload : Uploads) upload->RefreshPriority();
-    if (!std::ranges::is_sorted(Uploads, {}, turn)) std::ranges::stable_sort(Uploads, {}, turn);
+    SortUploads();
+    MakeRoomForUpload();
 
     const u32 limit = Send.BandwidthLimit, sent = m_Sent->GetTotal();
     SendBudget = std::max(limit - std::min(limit, sent), u32(u64(limit) * UpdateDelta / 1000));
@@ -101,6 +124,8 @@ void CNetFileTransfer::UpdateUploads()
         upload.ReadStep();
         upload.Step();
     }
+    for (const auto& upload : Uploads) // what nobody else waits for
+        if (Send.Left > 0 && upload->UploadState == CNetFileTransferUpload::EState::Transfer) GrowSendChannels(*upload);
     std::erase_if(Uploads,
                   [](const auto& upload) { return upload->UploadState == CNetFileTransferUpload::EState::Done; });
 }

@@ -69,12 +69,31 @@ u32 CNetFileTransferUpload::ComputePriority() const
     return DownloadPriorityLevel * 10 + way;
 }
 
-void CNetFileTransferUpload::RefreshPriority()
+bool CNetFileTransferUpload::RefreshPriority()
 {
     const u32 old = PriorityLevel, level = ComputePriority();
-    if (UploadState == EState::Done || level == old) return;
+    if (UploadState == EState::Done) return false;
     if (NbChannelsUsed > 0 && old < kBackground && level >= kBackground) StopTransfer();
     PriorityLevel = level;
+    const std::tuple rank(level >= kBackground, NbChannelsUsed == 0, level); // a little more urgency stops nothing
+    return std::exchange(Rank, rank) != rank;
+}
+
+// Whether he takes nothing, little, or a lot of the largest file.
+CNetFileTransferUpload::EStage CNetFileTransferUpload::GetStage() const
+{
+    constexpr u32 kLongestPause = 30'000, kLongestTurn = 300'000; // ms
+    if (NbChannelsUsed == 0) return EStage::Waiting;
+    const bool isOverdue =
+        Now() - std::max(StartTime, LastSentTime) > kLongestPause || Now() - StartTime > kLongestTurn;
+    return isOverdue ? EStage::Overdue : EStage::Running;
+}
+
+bool CNetFileTransferUpload::HasWay() const { return Connection || Peer->IsReachableDirectly() || Peer->CanRelay(); }
+
+bool CNetFileTransferUpload::IsReadyToStart()
+{
+    return UploadState == EState::OnQueue && File && !IsWaiting() && HasWay();
 }
 
 u32 CNetFileTransferUpload::GetChannelCeiling() const
@@ -118,8 +137,7 @@ void CNetFileTransferUpload::StepOnQueue()
         LastActiveTime = Now();
         return;
     }
-    if (IsWaiting()) return;
-    if (!Connection && !Peer->IsReachableDirectly() && !Peer->CanRelay()) return;
+    if (IsWaiting() || !HasWay()) return;
     if (MustBeActive && File && Manager.CanStartUpload()) {
         if (!File->Exists()) {
             ForceCancel = true;
@@ -383,7 +401,6 @@ void CNetFileTransferUpload::ReadStep()
 void CNetFileTransferUpload::StepTransfer()
 {
     if (!MustBeActive) return StopTransfer();
-    if (Manager.Send.Left > 0) Manager.GrowSendChannels(*this);
     AddBlock();
     if (CurrentOffset > TotalSize)
         ForceCancel = true;

@@ -5,6 +5,7 @@
 #include "net/transfer/transfer_nod.h"
 
 #include <deque>
+#include <tuple>
 
 // A file that another player has asked for: it waits for its turn, offers channels, and sends what they carry.
 class CNetFileTransferUpload : public CNetFileTransferNod, public CNetPeerUser {
@@ -17,9 +18,14 @@ class CNetFileTransferUpload : public CNetFileTransferNod, public CNetPeerUser {
     ~CNetFileTransferUpload() override;
 
     bool ShouldRemove(u32 index, bool* wantsRefusal);
-    void RefreshPriority();
-    // Anybody may claim a priority, under any number of names: those who play here are served before all others.
-    std::pair<bool, u32> GetTurn() const { return { Peer->IsStranger, PriorityLevel }; }
+    bool RefreshPriority(); // true when its rank has changed
+    // Anybody may claim a priority, under any number of names. So those who play here are served before all others,
+    // everybody's first request before anybody's second one, and whoever was served last waits for longest.
+    auto GetTurn() const
+    {
+        return std::tuple(Peer->IsStranger, Round, GetStage(), Peer->LastServedTime, PriorityLevel);
+    }
+    bool IsReadyToStart();
     void ReadStep();
     void Step();
     void StopTransfer();
@@ -36,6 +42,9 @@ class CNetFileTransferUpload : public CNetFileTransferNod, public CNetPeerUser {
     const u16 IdUpload, IdDownload, IdSource;
     EState UploadState = EState::OnQueue;
     u32 DownloadPriorityLevel, PriorityLevel = 0; // smaller ones go first
+    std::tuple<bool, bool, u32> Rank;             // among the requests of his player: smaller ones go first
+    u32 Round = 0;                                // how many of them go before
+    u32 StartTime = 0;                            // when it got its channels
     u32 NbChannelsUsed = 0, NbChannelsUsedValidated = 0;
     bool IsActive = true, MustBeActive = true;
 
@@ -47,6 +56,9 @@ private:
         std::unique_ptr<CSystemFile::AsyncIOData> Operation = nullptr;
         bool IsRead() const { return !Operation && Requested == Data.size(); }
     };
+    enum class EStage { Running, Waiting, Overdue }; // the last: it holds channels, and gives way to who waits
+    EStage GetStage() const;
+    bool HasWay() const;
     bool TakeMessage(const CNetFileTransferForm& form, CNetConnection& connection);
     u32 ComputePriority() const;
     void StepWaitingConnection();

@@ -3,6 +3,7 @@
 #include "core/archive.h"
 #include "scene/objects/mobil.h"
 #include "system/archive_nod.h"
+#include "system/nod_link.h"
 
 #include <unordered_map>
 
@@ -28,7 +29,11 @@ void DoByModel(CClassicArchive& archive, CMwNodRef<CSceneMobil>* mobil)
     if (!model) return archive.DoNodRef(mobil);
     if (!archive.IsWriting) *mobil = model->Duplicate(archive.Budget);
     if (!*mobil) archive.ThrowCorrupted("A copy of a mobil that cannot be copied");
-    (*mobil)->ArchiveState(archive);
+    {
+        const COpenNod open(mobil->Get());
+        (*mobil)->ArchiveState(archive);
+    }
+    TakeNod(archive, **mobil);
 }
 
 } // namespace
@@ -42,7 +47,10 @@ void DoMobilPtr(CClassicArchive& archive, CMwNodRef<CSceneMobil>* mobil, bool us
         u32 index = !*mobil ? kNone : !(*mobil)->GetModel() ? kWithoutModel : u32(table.Places.size());
         const bool isInTable = index < kWithoutModel;
         const bool isNew = !isInTable || table.Places.try_emplace(mobil->Get(), index).second;
-        if (!isNew) index = table.Places.at(mobil->Get());
+        if (!isNew) {
+            index = table.Places.at(mobil->Get());
+            TakeNod(archive, **mobil);
+        }
         archive.DoNat32(&index);
         if (index == kWithoutModel) return archive.DoNodRef(mobil);
         if (isInTable && isNew) DoByModel(archive, mobil);
@@ -55,7 +63,7 @@ void DoMobilPtr(CClassicArchive& archive, CMwNodRef<CSceneMobil>* mobil, bool us
     if (index == kWithoutModel) return archive.DoNodRef(mobil);
     if (index < table.Mobils.size() && table.Mobils[index]) {
         *mobil = table.Mobils[index];
-        return;
+        return TakeNod(archive, **mobil);
     }
     if (index != table.Mobils.size()) archive.ThrowCorrupted("A mobil beyond the table, or within itself");
     table.Mobils.emplace_back();

@@ -211,13 +211,25 @@ static void MarkSent(CGamePlayerProfileChunk& chunk)
             record.IsPending = false;
 }
 
-void ConfirmChunk(CGamePlayerProfileChunk& chunk, const CFastString& sentChecksum, u32 timeStamp)
+// Scores that are sent twice are the same; times would add up.
+static void MarkPartSent(CGamePlayerProfileChunk& chunk, const std::vector<u8>& sent)
+{
+    using FStats = CGamePlayerProfileChunk_ChallengesStats;
+    if (!chunk.IsKindOf(ClassIdOf<FStats>)) return;
+    const CMwNodRef<FStats> former(new FStats);
+    former->Buffer = sent;
+    former->IsOnlineSave = true;
+    if (former->LoadFromBuffer(false)) static_cast<FStats&>(chunk).MarkSent(*former);
+}
+
+void ConfirmChunk(CGamePlayerProfileChunk& chunk, const std::vector<u8>& sent, const CFastString& sentChecksum,
+                  u32 timeStamp)
 {
     chunk.UpdateChecksum();
     const bool hasChanged = !EqualsNoCase(chunk.Checksum, sentChecksum);
     chunk.SetFromMasterServer(sentChecksum, timeStamp);
     chunk.IsModified = hasChanged;
-    if (!hasChanged) MarkSent(chunk);
+    hasChanged ? MarkPartSent(chunk, sent) : MarkSent(chunk);
 }
 
 CGameMasterServer::FRequest CGameMasterServer::UpdateOnlineProfile(CGamePlayerProfile& profile,
@@ -242,9 +254,13 @@ CGameMasterServer::FRequest CGameMasterServer::UpdateOnlineProfile(CGamePlayerPr
     struct SSent {
         CMwNodRef<CGamePlayerProfileChunk> Chunk;
         CFastString Checksum;
+        std::vector<u8> Bytes;
     };
     std::vector<SSent> sent;
-    for (const auto& chunk : upload.Chunks) sent.push_back({ chunk, chunk->Checksum });
+    for (const auto& chunk : upload.Chunks) {
+        sent.push_back({ chunk, chunk->Checksum, chunk->Buffer });
+        chunk->NoteSent();
+    }
     const auto read = [sent, change, removed = upload.Removed, parts,
                        profile = CMwNodLink<CGamePlayerProfile>(&profile)](const CGameMasterAnswer& answer) {
         SOnlineProfile& online = answer.Server.OnlineProfile;
@@ -268,7 +284,7 @@ CGameMasterServer::FRequest CGameMasterServer::UpdateOnlineProfile(CGamePlayerPr
                 return each.Chunk->IsFor(fields.Number("c"), fields.Text("n"), fields.Text("g"));
             };
             const auto found = std::ranges::find_if(sent, isIt);
-            if (found != sent.end()) ConfirmChunk(*found->Chunk, found->Checksum, fields.Number("t"));
+            if (found != sent.end()) ConfirmChunk(*found->Chunk, found->Bytes, found->Checksum, fields.Number("t"));
         }
         if (profile) profile->ClearRemovedChunks(removed);
     };

@@ -2,5 +2,7 @@
 
 #include "game/profile/chunk.h"
 
-// The master server has stored this part of a profile. What the player has changed since goes with the next upload.
-void ConfirmChunk(CGamePlayerProfileChunk& chunk, const CFastString& sentChecksum, u32 timeStamp);
+// The master server has stored this part of a profile as it was sent. What the player has changed since goes with the
+// next upload.
+void ConfirmChunk(CGamePlayerProfileChunk& chunk, const std::vector<u8>& sent, const CFastString& sentChecksum,
+                  u32 timeStamp);

@@ -155,6 +155,17 @@ void CGamePlayerProfileChunk_ChallengesStats::MarkSent()
     for (SGamePlayerMapStats& record : Records) record.Unsent = {};
 }
 
+void CGamePlayerProfileChunk_ChallengesStats::MarkSent(const CGamePlayerProfileChunk_ChallengesStats& former)
+{
+    CMapRecords<CGamePlayerProfileChunk_ChallengesStats> maps;
+    maps.Bind({ this });
+    for (const SRecord& sent : former.Records)
+        if (SRecord* const own = maps.Find(sent.Map.Id)) {
+            own->Unsent = own->Played;
+            own->Unsent.Subtract(sent.Played);
+        }
+}
+
 void CGamePlayerProfileChunk_GameStats::Add(const SGamePlayerMapStats& played) { m_Pending.push_back(played); }
 
 void CGamePlayerProfileChunk_GameStats::TakeUnsent(CGamePlayerProfileChunk_ChallengesStats& maps)

@@ -40,7 +40,8 @@ class CGamePlayerProfileChunk_ChallengesStats : public CGamePlayerProfileChunk {
 
     using SRecord = SGamePlayerMapStats;
     void OnArchiveRead() override { ++ReadCount; }
-    void MarkSent(); // after an upload
+    void MarkSent();                                                      // after an upload
+    void MarkSent(const CGamePlayerProfileChunk_ChallengesStats& former); // after an upload of that
     std::vector<SRecord> Records;
     u32 ReadCount = 0;
 

@@ -9,6 +9,7 @@
 #include "game/session/tuning.h"
 #include "net/socket/address.h"
 #include "net/socket/sockets.h"
+#include "tests/fixtures.h"
 #include "tests/web_game.h"
 
 namespace {
@@ -293,6 +294,51 @@ TEST_F(ProfileChunks, CountOnceWhereTheAnswerToTheUploadWasLost)
     Synchronize({ Publish(*online, 200) });
     EXPECT_EQ(maps.Records[0].Played.Resets, 6u);
     EXPECT_TRUE(maps.IsModified) << "the rest is to be sent";
+}
+
+TEST_F(ProfileChunks, CountOnceHoweverManyAnswersWereLost)
+{
+    using FStats = CGamePlayerProfileChunk_ChallengesStats;
+    const SGameCtnIdentifier map{ CMwId("own"), {}, {} };
+    u32 played = 0;
+    const auto play = [&](CGamePlayerProfile& profile) {
+        profile.GameStats->Add({ .Map = map, .Played = { .Resets = 3 } });
+        profile.RefreshScoresAndStats();
+        played += 3;
+    };
+    const auto upload = [&] {
+        Run([](CGameMasterServer& client, CGamePlayerProfile& profile) -> CMwRoutine {
+            co_await AskMasterServer(client.UpdateOnlineProfile(profile, profile.CollectChunksToUpload("T"), 3));
+        }(*Client, *Profile));
+    };
+    Server.Mischief["UpdateOnlineProfile"] = CStandInMasterServer::Closes;
+    Profile->BindTitle("T");
+    u32 timeStamp = 100;
+    for (const bool hasPlayedOn : { false, true, true }) {
+        SCOPED_TRACE(timeStamp);
+        play(*Profile);
+        upload();
+        const FStats& maps = *Profile->GameStats->Maps.Chunks.at(0);
+        const CMwNodRef<FStats> online(new FStats);
+        online->ChunkName = maps.ChunkName;
+        online->GameName = "T";
+        online->Records = maps.Records;
+        if (hasPlayedOn) {
+            play(*Profile);
+            upload(); // in vain
+            play(*Profile);
+            ASSERT_TRUE(Load(*Profile, Save(*Profile)));
+            Profile->BindTitle("T");
+        }
+        Server.Web.TakeRequests();
+        Synchronize({ Publish(*online, ++timeStamp) });
+        if (!hasPlayedOn) EXPECT_TRUE(Server.Web.TakeRequests().empty()) << "it is here";
+        const SGamePlayerMapStats* const record = Profile->GameStats->Maps.Find(map.Id);
+        ASSERT_TRUE(record);
+        EXPECT_EQ(record->Played.Resets, played);
+        EXPECT_EQ(record->Unsent.Resets, hasPlayedOn ? 6u : 0u);
+        EXPECT_EQ(Profile->GameStats->Maps.Chunks[0]->TimeStamp, timeStamp);
+    }
 }
 
 TEST_F(ProfileChunks, GoWithTheirTitle)

@@ -48,7 +48,6 @@ std::optional<FBytes> TakeContent(const CFastString& data, const SProfileChunkIn
 // What only this machine knows of the maps is added to the copy that takes their place.
 void KeepUnsent(CGamePlayerProfile& profile, CGamePlayerProfileChunk& chunk)
 {
-    chunk.Load();
     if (chunk.IsKindOf(ClassIdOf<CGamePlayerProfileChunk_ChallengesStats>))
         profile.Get<CGamePlayerProfileChunk_GameStats>({}, chunk.GameName)
             ->TakeUnsent(static_cast<CGamePlayerProfileChunk_ChallengesStats&>(chunk));
@@ -66,6 +65,12 @@ bool ReplaceContent(CGamePlayerProfile& profile, CGamePlayerProfileChunk& chunk,
     copy->Buffer = bytes;
     copy->IsOnlineSave = true;
     if (!copy->LoadFromBuffer(false)) return false;
+    chunk.Load();
+    if (chunk.IsLoaded && chunk.HasSent(info.Checksum)) { // the answer was lost, and he has played on
+        chunk.IsSynchronizedFromMS = true;
+        ConfirmChunk(chunk, bytes, info.Checksum, info.TimeStamp);
+        return true;
+    }
     KeepUnsent(profile, chunk);
     chunk.Buffer = bytes;
     chunk.IsOnlineSave = true;
@@ -105,10 +110,9 @@ bool IsOnlineCopyWanted(CGamePlayerProfileChunk& chunk, const SProfileChunkInfo&
     if (!chunk.IsSynchronizedFromMS) return true;
     if (chunk.TimeStamp < info.TimeStamp) {
         chunk.Load();
-        const auto isOnline = [&] { return EqualsNoCase(chunk.Checksum, info.Checksum); };
-        const bool isOwn = chunk.IsLoaded && (isOnline() || (chunk.UpdateChecksum() && isOnline()));
-        // The answer to the upload was lost. The player may have gone on since.
-        if (isOwn) ConfirmChunk(chunk, info.Checksum, info.TimeStamp);
+        if (EqualsNoCase(chunk.Checksum, info.Checksum)) chunk.NoteSent(); // older programs kept no marks
+        const bool isOwn = chunk.UpdateChecksum() && EqualsNoCase(chunk.Checksum, info.Checksum);
+        if (isOwn) ConfirmChunk(chunk, {}, info.Checksum, info.TimeStamp); // the answer to the upload was lost
         return !isOwn;
     }
     chunk.IsModified = chunk.TimeStamp > info.TimeStamp || !EqualsNoCase(chunk.Checksum, info.Checksum);

@@ -85,7 +85,7 @@ TEST_F(GameTunnel, NobodyFloodsOthers)
     bob->Tunnel->Pipe = &pipe;
     const auto flood = [&](u8 target) {
         eve.Do([&] {
-            for (int i = 0; i < 300; ++i) {
+            for (int i = 0; i < 900; ++i) {
                 CGameNetFormTunnel message;
                 message.Data = Bytes("x");
                 SendGameForm(*eve, message, target);
@@ -96,8 +96,8 @@ TEST_F(GameTunnel, NobodyFloodsOthers)
     };
     EXPECT_EQ(flood(CGameNetForm::kToAll), 0u);
     const size_t count = flood(bob->LocalPlayer->GetPlayerId());
-    EXPECT_GE(count, 100u);
-    EXPECT_LT(count, 150u);
+    EXPECT_GE(count, 500u);
+    EXPECT_LT(count, 600u);
     bob->Tunnel->Pipe = nullptr;
 }
 
