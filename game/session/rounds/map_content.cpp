@@ -25,9 +25,11 @@
 #include "game/session/sending.h"
 #include "game/session/tuning.h"
 #include "game/session/wait.h"
+#include "platform/files.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
 #include "system/packs/author_files.h"
+#include "system/packs/sharing.h"
 
 #include <algorithm>
 
@@ -73,6 +75,16 @@ void CGameMapContent::ForgetNames(u32 most)
 
 // Of a host
 
+// A map of others may name any file, and archives from the web restore links.
+static bool IsKeptFromGuests(const CSystemPackDesc& content)
+{
+    CSystemFid* const file = content.IsChecksumNamed ? nullptr : content.GetFid();
+    const CFastString reason = file ? ExplainLinkTo(*file) : "";
+    if (reason.empty()) return false;
+    Log("Kept from others, though the map names it: \"" + HostPath(file->GetFullFileName()) + '"' + reason);
+    return true;
+}
+
 // All by their checksums: a title, too, has versions. Whoever has the same fetches nothing.
 static std::vector<CGameMapContent::FPack> FindFilesOf(const CGameCtnNetwork& session, const CGameCtnChallenge& map)
 {
@@ -80,6 +92,10 @@ static std::vector<CGameMapContent::FPack> FindFilesOf(const CGameCtnNetwork& se
     if (session.App) items.emplace(*session.App, SMapContents(*session.App, map));
     const SGameCtnMapOverrides* const overrides = session.GetMapOverrides();
     CGameCtnChallenge::SDependencies all = map.CollectDependencies(overrides ? *overrides : SGameCtnMapOverrides());
+    std::erase_if(all.Packs, [&](const auto& content) {
+        const bool isOfTool = overrides && overrides->Music == content;
+        return !isOfTool && IsKeptFromGuests(*content);
+    });
     for (const auto& file : all.Files) {
         CSystemPackDesc* const content = items ? items->FindContent(*file) : nullptr;
         const bool isOfGame = file->IsInContainer() && !CSystemEngine::s_Instance->IsUserContent(*file);
