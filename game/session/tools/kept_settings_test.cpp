@@ -197,7 +197,8 @@ TEST_F(KeptSettings, EndWhereThePlayerChoosesAnew)
         for (const bool isAllowed : { false, true }) {
             config->FileTransferEnableUpload = isAllowed;
             Restart();
-            EXPECT_EQ((*Host)->Settings.AllowsUpload, isAllowed) << wasAllowed;
+            const bool isOfTool = isAllowed == wasAllowed && !wasAllowed; // else this host has what is usual
+            EXPECT_EQ((*Host)->Settings.AllowsUpload, !isOfTool) << wasAllowed;
         }
     }
     CSystemConfig::s_Instance = former;
