@@ -91,7 +91,7 @@ private:
     void Write(const SMwMemberPath& path, const void* value);
     CMwNod* WorkToPass(EMwParam kind, const SScriptSlot& value);
     void WorkToCopy(const SScriptType& type, const SScriptSlot& value);
-    void TakeValue(EMwParam kind, const void* value, bool isTyped, SScriptSlot& to);
+    void TakeValue(EMwParam kind, const void* value, u32 tags, SScriptSlot& to);
     void ReadValue(const SMwMemberPath& path, const SMwMemberInfo& member, SScriptSlot& to);
     u32 CountOf(const SScriptSlot& list);
     CScriptTraitStorage* FindStorage(const SScriptSlot& owner, const SScriptTrait& trait);

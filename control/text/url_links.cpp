@@ -77,7 +77,8 @@ void CControlUrlLinks::ShowLinks(CControlText& control)
 
 void CControlUrlLinks::ForceDirty()
 {
-    SetFocusedLink(kNoLink);
+    const auto held = Hold(this);
+    LeaveLink();
     std::vector<CMwNodRef<CControlText>> texts;
     for (const SUrlLink& link : m_Links.GetLinks())
         if (CControlText* text = GetText(link); text && !std::ranges::count(texts, text, &CMwNodRef<CControlText>::Get))

@@ -90,6 +90,7 @@ TEST_F(UrlLinks, FollowThePointer)
 TEST_F(UrlLinks, AreLeftWithTheirPage)
 {
     const std::function<void()> cases[] = { [this] { Page->SetIsVisible(false); }, [this] { Links->Clean(); },
+                                            [this] { Links->SetInhibited(*Root, true); },
                                             [this] { Root->RemoveControl(*Page); } };
     for (const auto& leave : cases) {
         PointAt(First.Get(), 0.25f, 0.05f);

@@ -12,6 +12,7 @@ inline constexpr u32 kReadByScripts = kForScripts | 0x1;
 // Part of a member's tags: others may have typed its text. Scripts get it as it fits into their pages:
 // core/text/typed.h
 inline constexpr u32 kTyped = 0x2;
+inline constexpr u32 kTypedLines = kTyped | 0x8; // a description, which has paragraphs
 
 // A member whose values scripts call by another name than their type has:
 //   constexpr SMwEnum kKindNames{ "EKind", EnumOf<EMapKind>.Values };

@@ -62,12 +62,13 @@ CFastStringInt CloseLinks(std::u16string_view text)
     return std::move(closed.Text);
 }
 
-void FitIntoPages(CFastStringInt& text)
+void FitIntoPages(CFastStringInt& text, bool hasLines)
 {
     constexpr std::u16string_view kMarks = u"\"'<>&\\{}\r\n",
                                   kAlike = u"\u201D\u2019\u2039\u203A\uFF06\uFF3C\uFF5B\uFF5D  ";
+    const std::u16string_view marks = kMarks.substr(0, kMarks.size() - (hasLines ? 2 : 0));
     for (char16_t& c : text)
-        if (const size_t mark = kMarks.find(c); mark != kMarks.npos) c = kAlike[mark];
+        if (const size_t mark = marks.find(c); mark != marks.npos) c = kAlike[mark];
     if (text.find(u'$') != text.npos) text = CloseLinks(text);
 }
 

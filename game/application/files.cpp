@@ -29,21 +29,23 @@ bool IsWriteProtected(const CSystemFid& file)
            GetReadOnlyAttribute(file.GetFullFileName());
 }
 
-CMwRoutineOf<bool> MayOverwrite(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<CSystemFid> file, CFastStringInt shownName)
+CMwRoutineOf<bool> MayOverwrite(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<CSystemFid> file, CFastStringInt shownName,
+                                bool isItself)
 {
     if (!file->Exists()) co_return true;
     if (IsWriteProtected(*file)) {
         co_await ShowMessage(dialogs, FormatArgs(Translated(u"\"$<%1$>\"\n is read-only."), { shownName }));
         co_return false;
     }
-    co_return co_await AskToOverwrite(dialogs, shownName);
+    co_return co_await AskToOverwrite(dialogs, shownName, isItself);
 }
 
-CMwRoutineOf<bool> AskToOverwrite(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName)
+CMwRoutineOf<bool> AskToOverwrite(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName, bool isItself)
 {
     const CFastStringInt question =
         FormatArgs(Translated(u"The file \"$<%1$>\" already exists.\nOverwrite it?"), { shownName });
-    co_return co_await AskConsent(dialogs, { .Message = question, .Yes = u"Overwrite", .No = u"Cancel" });
+    const auto ask = isItself ? AskYesNo : AskConsent;
+    co_return co_await ask(dialogs, { .Message = question, .Yes = u"Overwrite", .No = u"Cancel" });
 }
 
 CMwRoutineOf<bool> MayOverwriteNewer(CMwNodRef<CGameDialogs> dialogs, CFastStringInt shownName)

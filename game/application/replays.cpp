@@ -123,7 +123,8 @@ CMwRoutineOf<CMwNodRef<CSystemFid>> SaveReplay(CGameCtnApp& app, FReplay replay,
     CFastStringInt path = PathCanonical(dialogs->GetPath(), true) + PathSanitize(dialogs->GetChosenName(), 0);
     if (!StringIntEndsWithNoCase(path, kEnding)) path += Widen(kEnding);
     const CMwNodRef<CSystemFid> file = UserFolders().FindFid(kReplaysFolder, path, true);
-    if (!file || !co_await MayOverwrite(dialogs, file, path)) co_return {};
+    const bool isItself = replay->SourceFiles.size() == 1 && replay->SourceFiles[0].Get() == file.Get();
+    if (!file || !co_await MayOverwrite(dialogs, file, path, isItself)) co_return {};
     const bool isSaved = CSystemArchiveNod::SaveNodToFid(*file, *replay);
     file->UnlinkNod(); // the next one who opens the file gets a replay of his own
     if (isSaved) {

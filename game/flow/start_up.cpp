@@ -290,7 +290,6 @@ static void SettlePlayer(CGameCtnApp& app)
     if (!app.Game.IsServer) app.Game.Profile->NoSave = false;
     const CFastStringInt nickName = app.CommandLine.GetOptionText("/nickname");
     if (!nickName.empty()) app.Game.Profile->EnsureAccountSettings().SetNickName(nickName);
-    ForgetOptions(app, { "/nickname" });
     TieToCurrentProfile(app);
 }
 
@@ -407,7 +406,8 @@ CMwRoutine RunStartUp(CGameCtnApp& app)
     co_await run(CheckCacheSize(&app));
     co_await run(LoadStartUpData(&app));
     co_await run(FindPlayer(app, isOnline));
-    SettlePlayer(app); // what went wrong may have left him halfway
+    SettlePlayer(app); // what went wrong may have left him halfway, and his account brings a name
+    ForgetOptions(app, { "/nickname" });
     StartAdvertising(app);
     ShowNews(app, "TavokLiveFrame");
     co_await run(LoadContent(app));

@@ -203,7 +203,7 @@ TEST_F(Playground, GameControllersFollowThePlayersSettings)
     }
 }
 
-TEST_F(Playground, NobodyDrivesWhoChoosesInAMenu)
+TEST_F(Playground, NobodyDrivesWhoChoosesInAMenuOrIsOut)
 {
     const auto drive = [&] {
         Frames(100);
@@ -214,6 +214,12 @@ TEST_F(Playground, NobodyDrivesWhoChoosesInAMenu)
         Frames(2);
         return std::fabs(Running.Car->GetLocationPtr()->Transl.z - start);
     };
+    const auto takeOut = [&](bool isOut) { // as the mode does
+        Game->Network->UIConfigMgr->GetLocalPlayerConfig().Set<&SGameUIValues::ForceSpectator>(isOut);
+    };
+    takeOut(true);
+    EXPECT_LT(drive(), 1);
+    takeOut(false);
     const CMwNodRef<CGameMenu> question = NewMenu("A: Button ButtonYes");
     Game->ShowMenu(question.Get(), false);
     EXPECT_LT(drive(), 1);

@@ -142,8 +142,8 @@ TEST(GameAdmission, NobodyGoesOnAsSomebodyElse)
         while (frames--)
             for (SNetPlayer<>* const player : { &host, &bob, &eve, &again }) player->Frame();
     };
-    const auto join = [&](SNetPlayer<>& player, const char* password) {
-        player.Machine.Join(host.Machine, EGameRole::Player, password);
+    const auto join = [&](SNetPlayer<>& player, const char* password, EGameRole role = EGameRole::Player) {
+        player.Machine.Join(host.Machine, role, password);
         run(60);
         return player.Do(
             [&] { return IsInGame(*player.Machine) ? CFastString("in") : ToUtf8(player.Machine->ErrorText); });
@@ -180,6 +180,8 @@ TEST(GameAdmission, NobodyGoesOnAsSomebodyElse)
     sleep(10);
     host.Machine->GetCtnServerInfo().Places.MaxPlayers = 0; // for guests alone
     EXPECT_EQ(join(eve, ""), "Could not connect: \nIncorrect password.");
+    host.Machine->ServerInfo->SetSpectatorPassword("watch");
+    EXPECT_EQ(join(eve, "watch", EGameRole::Spectator), kAlreadyConnected) << "guests play without a password";
     EXPECT_EQ(join(eve, "secret"), "in");
     EXPECT_EQ(host.Machine->PlayerInfos[1], known);
     EXPECT_EQ(join(again, "secret"), kAlreadyConnected);
@@ -197,45 +199,37 @@ TEST(GameAdmission, CopiesOfAComputerThrowNobodyOut)
     const auto getResult = [](CNetMachine<>& player) {
         return player.Do([&] { return IsInGame(*player) ? CFastString("in") : ToUtf8(player->ErrorText); });
     };
-    const auto joinWhileBobIsSilent = [&](u32 ms) {
-        host.Frame(ms);
-        copy.Join(host);
-        run({ &host, &copy });
-        return getResult(copy);
-    };
     bob.Join(host);
     copy.Join(host); // in the same moment
     run({ &host, &bob, &copy });
-    EXPECT_EQ(getResult(bob), "in");
     EXPECT_EQ(getResult(copy), kAlreadyConnected);
-    EXPECT_EQ(joinWhileBobIsSilent(11000), kAlreadyConnected) << "he loads the map";
     bob.Do([&] { SetGameState(*bob, kNetPlaying, true); });
     run({ &host, &bob });
-    EXPECT_EQ(joinWhileBobIsSilent(1000), kAlreadyConnected);
-    EXPECT_EQ(joinWhileBobIsSilent(11000), "in") << "his line is dead, and he has started his program anew";
+    host.Frame(11000); // he is busy
+    copy.Join(host);
+    run({ &host, &copy });
+    EXPECT_EQ(getResult(copy), kAlreadyConnected);
+    run({ &host, &bob });
+    EXPECT_EQ(getResult(bob), "in");
     EXPECT_EQ(host->PlayerInfos.size(), 2u);
 }
 
-// Without a password nothing else tells that it is he.
+// Without a password nothing tells that it is he.
 TEST(GameAdmission, WhoOnlyNamesAGuestHasNotHisPlace)
 {
-    SNetPlayer<> host("host", 2), bob("bob", 3), eve("bob", 4), moved("bob", 5);
+    SNetPlayer<> host("host", 2), bob("bob", 3), eve("bob", 4);
     host.Machine.Host(0);
     host.Machine->Lists->Guests.Add("bob");
     const auto join = [&](SNetPlayer<>& player) {
         player.Machine.Join(host.Machine);
         for (int i = 0; i < 60; ++i)
-            for (SNetPlayer<>* const each : { &host, &bob, &eve, &moved }) each->Frame();
+            for (SNetPlayer<>* const each : { &host, &bob, &eve }) each->Frame();
         return player.Do([&] { return IsInGame(*player.Machine); });
     };
     EXPECT_TRUE(join(bob));
     bob.Do([&] { LeaveServer(*bob.Machine); });
-    EXPECT_FALSE(join(moved));
     host.Frame(13 * 3600 * 1000);
-    eve.Machine.Enable();
-    eve.Machine->Client->Info.HostName = "evespc";
     EXPECT_FALSE(join(eve));
-    EXPECT_TRUE(join(moved)) << "at the same computer";
 }
 
 // A master server has signed who the player is; he signs what the server gives him.

@@ -50,38 +50,33 @@ SNetServerConnectionRef CGameNetServer::FindPlayer(u8 playerId) const
     return found == Players.end() ? nullptr : *found;
 }
 
-bool CGameNetServer::IsOwnLogin(const CFastString& login, const SSockAddr& address) const
+const CGameNetServer::SKnownLogin* CGameNetServer::FindOther(const CFastString& login, const SSockAddr& address) const
 {
-    if (IsPlayingOnInternet(m_Session)) return true;
+    if (IsPlayingOnInternet(m_Session)) return nullptr;
     const auto known = m_KnownLogins.find(NormalizeLogin(login, false));
-    return known == m_KnownLogins.end() || known->second.Ip == address.Ip;
+    return known == m_KnownLogins.end() || known->second.Ip == address.Ip ? nullptr : &known->second;
 }
 
-bool CGameNetServer::IsHeard(const SNetServerConnection& client) const
+bool CGameNetServer::IsOwnLogin(const CFastString& login, const SSockAddr& address) const
 {
-    constexpr u32 kSilence = 10000; // ms
-    return GetNow() - client.Connection->LatestNetworkActivity < kSilence;
+    return !FindOther(login, address);
 }
 
 bool CGameNetServer::MayPlayBy(const SNetServerConnection& player, u32 transferKey) const
 {
     constexpr u32 kHalfDay = 12 * 3600 * 1000;
     const SGameConnectionInfo& info = InfoOf(player);
-    const bool isOwn = IsOwnLogin(info.Login, player.Peer);
+    const SKnownLogin* const other = FindOther(info.Login, player.Peer);
     if (const CGameNetPlayerInfo* const here = FindPlayerInfoByLogin(m_Session, info.Login)) {
         // His line was cut, and he comes back. Copies of his computer have his login, too, but a key of their own.
-        const SNetServerConnectionRef former = FindPlayer(here->GetPlayerId()); // the host has none
         const bool isHe = IsPlayingOnInternet(m_Session) || here->TransferKey == transferKey;
-        const bool isGone = former && here->State & kNetInPlay && !IsHeard(*former); // who loads a map is silent, too
-        return isOwn && former && (isHe || isGone);
+        return !other && isHe && FindPlayer(here->GetPlayerId()); // the host has no connection
     }
-    if (isOwn) return true;
-    // Many have another address each evening, and servers run for weeks. With the login of a guest goes his place: he
-    // has shown the password, or it is at least the same computer.
-    const SKnownLogin& known = m_KnownLogins.at(info.Login);
-    const bool isFree = !m_Session.Lists->Guests.Has(info.Login) || HasPassword(m_Session, info.Role) ||
-                        known.Computer == player.Connection->ClientInfo->HostName;
-    return isFree && GetNow() - known.LastSeen > kHalfDay;
+    // Many have another address each evening, and servers run for weeks. With the login of a guest goes the right to
+    // play without a password: there he has shown it.
+    const bool hasShownPassword = info.Role == EGameRole::Player && HasPassword(m_Session, info.Role);
+    const bool isFree = !m_Session.Lists->Guests.Has(info.Login) || hasShownPassword;
+    return !other || (isFree && GetNow() - other->LastSeen > kHalfDay);
 }
 
 void CGameNetServer::SendToAll(CNetNod& form, const SNetServerConnection* except)
@@ -221,12 +216,11 @@ static void TakeBackId(CGameNetServer& server, SNetServerConnection& client)
 }
 
 // Of a login the newest request counts. Where nobody proves his, others have it, too, and may come in the same moment.
-void CGameNetServer::LimitRequests(const CFastString& login, const SNetServerConnection& client)
+void CGameNetServer::LimitRequests(const CFastString& login)
 {
-    for (const SNetServerConnectionRef& each : std::vector(GetClients())) {
-        const bool isHis = IsPlayingOnInternet(m_Session) || (each->Peer.Ip == client.Peer.Ip && !IsHeard(*each));
-        if (InfoOf(*each).OwnsId && InfoOf(*each).Login == login && isHis) TakeBackId(*this, *each);
-    }
+    if (!IsPlayingOnInternet(m_Session)) return;
+    for (const SNetServerConnectionRef& each : std::vector(GetClients()))
+        if (InfoOf(*each).OwnsId && InfoOf(*each).Login == login) TakeBackId(*this, *each);
 }
 
 // Of the address that holds most the oldest request: players may share an address, but there are few of them.
@@ -252,13 +246,13 @@ u8 CGameNetServer::TakeId(const CFastString& login, const SSockAddr& address) co
 void CGameNetServer::KeepLogin(const SNetServerConnection& player)
 {
     const SGameConnectionInfo& info = InfoOf(player);
-    m_KnownLogins[info.Login] = { info.PlayerId, player.Peer.Ip, GetNow(), player.Connection->ClientInfo->HostName };
+    m_KnownLogins[info.Login] = { info.PlayerId, player.Peer.Ip, GetNow() };
 }
 
 void CGameNetServer::Answer(const SGameRequestData& request, SNetServerConnection& client, const CFastString* refusal)
 {
     const CFastString login = NormalizeLogin(request.Login, false);
-    if (!refusal) LimitRequests(login, client);
+    if (!refusal) LimitRequests(login);
     if (m_Session.IsHosting && !m_Session.Settings.AllowsSpectatorRelays) OfferPlayerIds(m_Session);
     const auto answer = std::make_shared<SGameAnswerData>();
     answer->Token = client.Connection->ConnectionId;

@@ -74,9 +74,8 @@ private:
     bool RunRemoteCall(SNetServerConnection& client, const CFastString& request, CFastString* response);
     u8 TakeId(const CFastString& login, const SSockAddr& address) const;
     void Answer(const SGameRequestData& request, SNetServerConnection& client, const CFastString* refusal);
-    bool IsHeard(const SNetServerConnection& client) const; // just now
     void LimitStrangers(SNetServerConnection& client);
-    void LimitRequests(const CFastString& login, const SNetServerConnection& client);
+    void LimitRequests(const CFastString& login);
     void AnswerInfoRequest(u32 time, SNetServerConnection& client);
 
     CGameNetwork& m_Session;
@@ -84,8 +83,9 @@ private:
         u8 Id = SNetPlayerIdPool::kNone; // scripts keep players also by these
         u32 Ip = 0;
         u32 LastSeen = 0; // ms
-        CFastString Computer;
     };
+    // Who has played by it, from another address. Null: it is his own.
+    const SKnownLogin* FindOther(const CFastString& login, const SSockAddr& address) const;
     std::map<CFastString, SKnownLogin> m_KnownLogins; // who has been here
     CMwNodRef<CMwCmdFastCall> m_Receive, m_Send;
 };

@@ -95,6 +95,7 @@ void ReturnToMenus(CGameNetwork& session)
 CMwRoutine LeaveGame(CGameNetwork& session)
 {
     if (session.IsInNetworkGame && session.FileTransfer) ReturnToMenus(session);
+    if (session.Client) EnableNetwork(session, true, EPorts::Any);
     co_return;
 }
 

@@ -252,7 +252,7 @@ TEST(GameMainLoop, VisitsLeaveNothingBehind)
         auto& server = game.Host->GetCtnServerInfo();
         server.ServerName = u"Hers";
         server.CallVoteEnabled = server.AllowDownload = false;
-        server.IsWarmUp = true;
+        server.IsWarmUp = server.IsTeamMode = true;
         server.UpgradeInfoLevel(EServerInfoUpdate::All);
     });
     ASSERT_NO_FATAL_FAILURE(game.Join());
@@ -269,7 +269,7 @@ TEST(GameMainLoop, VisitsLeaveNothingBehind)
     ASSERT_TRUE(game.StepUntil([&] { return !game.Guest->IsInNetworkGame; }));
     EXPECT_EQ(own.ServerName, u"Mine");
     EXPECT_TRUE(own.CallVoteEnabled && own.AllowDownload);
-    EXPECT_FALSE(own.IsWarmUp);
+    EXPECT_FALSE(own.IsWarmUp || own.IsTeamMode);
     EXPECT_TRUE(game.Guest->Chat.Lines.empty() && game.Guest->Chat.Draft.empty());
     EXPECT_LT(getTime(), 60000u);
 }

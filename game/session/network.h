@@ -170,7 +170,7 @@ class CGameNetwork : public CMwNod {
     CMwNodRef<CGameMasterServer> MasterServer; // may be null
     CMwNodRef<CGameNetFileTransfer> FileTransfer;
     CMwNodLink<CSystemPackManager> PackManager;
-    const CMwNodRef<CNetUPnP> UPnP;
+    CMwNodRef<CNetUPnP> UPnP;
     struct SForcedAddress { // of the settings, where they give a name
         CNetAddressLookup Lookup;
         SSockAddr Address; // as it was last found

@@ -53,34 +53,41 @@ static void RouteRemoteCalls(CGameNetwork& session, bool toServer)
     });
 }
 
-// Programs start before their computer has a line, and go with it into other networks. True: it is another one.
-static bool FindOwnAddress(CGameNetwork& session)
+// Programs start before their computer has a line, and go with it into other networks.
+static void FindOwnAddress(CGameNetwork& session)
 {
     CNetServerInfo& info = *session.Server->Info;
     const SSockAddr& only = session.Config.BindAddress;
     const u32 ip = only.Ip != 0 ? only.Ip : ChooseLocalAddress(only, ListHostAddresses()).Ip;
-    if (ip == info.LocalTcp.Ip) return false;
-    info.SetAddresses(ip, info.LocalTcp.Port, info.LocalUdp.Port);
+    if (ip != info.LocalTcp.Ip) info.SetAddresses(ip, info.LocalTcp.Port, info.LocalUdp.Port);
+}
+
+static bool OpenPorts(CGameNetwork& session, EPorts ports)
+{
+    SNetSessionConfig config = session.Config;
+    if (ports == EPorts::Any)
+        config.TcpPort = config.UdpPort = config.P2PPort = config.ClientTcpPort = config.ClientUdpPort = 0;
+    if (!session.Server->Start(false, config) || !session.Client->Start(config)) return false;
+    FindOwnAddress(session);
     return true;
 }
 
-static bool StartSides(CGameNetwork& session)
+static bool StartSides(CGameNetwork& session, EPorts ports)
 {
     session.Server = new CGameNetServer(session);
     session.Client = new CGameNetClient(session);
-    if (session.Server->Start(false, session.Config) && session.Client->Start(session.Config)) {
-        FindOwnAddress(session);
-        return true;
-    }
+    if (OpenPorts(session, ports)) return true;
     session.ServerInfo->ClearServerHostName();
     session.Client = nullptr;
     session.Server = nullptr;
     return false;
 }
 
+// For whoever plays with him. A guest would take them from a host behind the same router.
 static void MapPorts(CGameNetwork& session, bool on)
 {
-    if (!session.Settings.UsesUPnP || (on && !session.UPnP->Init()) || !session.UPnP->IsAvailable()) return;
+    if (!session.Server || !session.Settings.UsesUPnP || (on && !session.UPnP->Init()) || !session.UPnP->IsAvailable())
+        return;
     const CNetServerInfo& info = *session.Server->Info;
     for (const auto& [protocol, address] :
          { std::pair(CNetUPnP::Tcp, info.LocalTcp), { CNetUPnP::Udp, info.LocalUdp } })
@@ -90,16 +97,16 @@ static void MapPorts(CGameNetwork& session, bool on)
             session.UPnP->RemovePortMapping(protocol, address.Port);
 }
 
-bool EnableNetwork(CGameNetwork& session, bool on)
+bool EnableNetwork(CGameNetwork& session, bool on, EPorts ports)
 {
     if (on == bool(session.Client)) {
-        if (on && FindOwnAddress(session)) MapPorts(session, true);
-        return true;
+        const bool isDone = !on || OpenPorts(session, ports);
+        if (!isDone) OpenPorts(session, EPorts::Any); // files come all the same
+        return isDone;
     }
     ClearChatHistory(session);
     if (on) {
-        if (!StartSides(session)) return false;
-        MapPorts(session, true);
+        if (!StartSides(session, ports)) return false;
         session.FileTransfer->SetServerAndClient(session.Server.Get(), session.Client.Get());
         session.IsInNetworkGame = false;
         RouteRemoteCalls(session, false);
@@ -108,7 +115,6 @@ bool EnableNetwork(CGameNetwork& session, bool on)
         session.Browser->ForgetServerToJoin();
         return true;
     }
-    MapPorts(session, false);
     session.PlayersUI->Pages.Hide();
     session.Browser->CancelServerQueries();
     session.Server->DisconnectAll();
@@ -168,6 +174,7 @@ void SetIsServer(CGameNetwork& session, bool on)
         local.SetPlayerId(0);
     }
     local.IsServer = on;
+    MapPorts(session, on);
     RouteRemoteCalls(session, on);
     LogServerLine(session, {}, on ? "========== Server started. ==========" : "========== Server stopped. ==========");
     ApplyNetRates(session);
@@ -199,6 +206,7 @@ void CGameNetwork::StartRelay()
     PublishServerAddress(*this);
     ApplyNetRates(*this);
     LocalPlayer->IsServer = true;
+    MapPorts(*this, true);
     constexpr u32 kUsualDelay = 250;
     Server->NetTimeOffset = Settings.AreApplied ? kUsualDelay : GameNetTuning.RelayDelay;
     LogServerLine(*this, {}, "========== Relay started. ==========");

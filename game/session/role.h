@@ -6,8 +6,10 @@ class CGameNetwork;
 class CGameNetServerInfo;
 class CMwCmdBufferCore;
 
-// From the program's start on, and anew before each visit to the network menus.
-bool EnableNetwork(CGameNetwork& session, bool on); // false: no port is free
+// From the program's start on, and anew before each visit to the network menus. Routers and other players know the
+// usual ports: who plays alone leaves them to a server on his computer.
+enum class EPorts { Any, Usual };
+bool EnableNetwork(CGameNetwork& session, bool on, EPorts ports = EPorts::Usual); // false: no port is free
 void SetIsServer(CGameNetwork& session, bool on);
 void SetHosting(CGameNetwork& session, bool on);
 void LeaveHosting(CGameNetwork& session);

@@ -8,14 +8,16 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
 #include "game/session/ctn_network.h"
+#include "game/session/game_server.h"
 #include "game/session/messages/playground_form.h"
 #include "game/session/play/players_ui.h"
 #include "game/session/role.h"
+#include "net/http/upnp.h"
 #include "system/config/config.h"
 #include "system/packs/pack_desc.h"
 #include "system/packs/pack_manager.h"
 #include "tests/installation.h"
-#include "tests/web_server.h"
+#include "tests/router.h"
 #include "tests/write_zip.h"
 
 #include <gtest/gtest.h>
@@ -59,6 +61,44 @@ TEST(NetworkStart, FasterLinesCarryMorePlayers)
         network.Settings.UploadRate = rate;
         network.ResetForMenus();
         EXPECT_EQ(network.GetCtnServerInfo().Places.MaxPlayers, players) << rate;
+    }
+    EndNetwork(*app);
+}
+
+// A dedicated server on his computer, or his brother behind the same router, needs them.
+TEST(NetworkStart, WhoPlaysAloneLeavesTheUsualPortsToOthers)
+{
+    const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
+    const CMwNodRef<CGameCtnApp> app(new CGameCtnApp);
+    const auto getPort = [&] { return app->Network->Server->Info->LocalTcp.Port; };
+    const CMwNodRef<CSystemConfig> config(new CSystemConfig);
+    config->NetworkServerPort = 0;
+    app->SetConfig(config.Get());
+    StartNetwork(*app);
+    config->NetworkServerPort = getPort(); // a free one
+    EndNetwork(*app);
+
+    CScriptedWebServer router(AnswerAsRouter);
+    const auto countMappings = [&] {
+        EXPECT_TRUE(app->Network->UPnP->WaitUntilDone(10000));
+        return std::ranges::count_if(router.TakeRequests(), [](const std::string& request) {
+            return request.find("#AddPortMapping") != request.npos;
+        });
+    };
+    StartNetwork(*app);
+    app->Network->Settings.UsesUPnP = true;
+    app->Network->UPnP = new CNetUPnP(router.GetUrl() + "/description.xml");
+    EXPECT_NE(getPort(), config->NetworkServerPort);
+    for (int visit = 0; visit < 2; ++visit) {
+        ASSERT_TRUE(EnableNetwork(*app->Network, true));
+        EXPECT_EQ(getPort(), config->NetworkServerPort);
+        EXPECT_EQ(countMappings(), 0);
+        SetHosting(*app->Network, true);
+        EXPECT_EQ(countMappings(), 2);
+        SetHosting(*app->Network, false);
+        ASSERT_TRUE(EnableNetwork(*app->Network, true, EPorts::Any));
+        EXPECT_NE(getPort(), config->NetworkServerPort);
+        EXPECT_EQ(countMappings(), 0);
     }
     EndNetwork(*app);
 }

@@ -19,7 +19,7 @@ MW_CLASS_TABLE(CGameDrovaTitle) = {
         VALUE(CFastString, TitleId, .Access = kRead, .Tags = kReadByScripts, GET(GetTitleId)),
         VALUE(CFastString, BaseTitleId, .Access = kRead, .Tags = kReadByScripts, GET(GetBaseTitleId)),
         FIELD(Name, .Tags = kReadByScripts | kTyped),
-        FIELD(Desc, .Tags = kReadByScripts | kTyped),
+        FIELD(Desc, .Tags = kReadByScripts | kTypedLines),
         FIELD(Url, .Tags = kReadByScripts),
         NODE(LogosFid, CMwNod),
         FIELD(CollectionGroup, .Tags = kReadByScripts),

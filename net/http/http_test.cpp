@@ -10,8 +10,8 @@
 #include "system/async_io.h"
 #include "system/config/config.h"
 #include "tests/fixtures.h"
+#include "tests/router.h"
 #include "tests/temporary_folder.h"
-#include "tests/web_server.h"
 
 #include <gtest/gtest.h>
 
@@ -319,18 +319,7 @@ TEST_F(NetHttp, AnswersForScriptsCountWhileTheyArrive)
 
 TEST(NetUPnP, ARouterIsToldToLeadThePortHere)
 {
-    constexpr const char* kDescription =
-        "<?xml version=\"1.0\"?><root xmlns=\"urn:schemas-upnp-org:device-1-0\"><device><deviceType>"
-        "urn:schemas-upnp-org:device:InternetGatewayDevice:1</deviceType><serviceList><service><serviceType>"
-        "urn:schemas-upnp-org:service:WANIPConnection:1</serviceType><controlURL>/control</controlURL>"
-        "</service></serviceList></device></root>";
-    CScriptedWebServer router([&](const std::string& request) {
-        if (request.starts_with("GET")) return WebAnswer("200 OK", kDescription);
-        const bool isAdded = request.find("#AddPortMapping") != request.npos;
-        return WebAnswer("200 OK", isAdded
-                                       ? "<s:Envelope><s:Body><u:AddPortMappingResponse/></s:Body></s:Envelope>"
-                                       : "<s:Envelope><s:Body><u:DeletePortMappingResponse/></s:Body></s:Envelope>");
-    });
+    CScriptedWebServer router(AnswerAsRouter);
     CNetUPnP upnp(router.GetUrl() + "/description.xml");
     ASSERT_TRUE(upnp.Init() && upnp.WaitUntilDone(10000));
     router.TakeRequests();

@@ -16,6 +16,7 @@ TEST(AccountRules, Logins)
         { std::string("bob\0by", 6), true, "bob" },
         { std::string(30, 'A'), true, std::string(25, 'a') },
         { std::string(60, 'A'), false, std::string(46, 'a') },
+        { std::string(45, 'A') + " B", false, std::string(45, 'a') },
     };
     for (const auto& [typed, isStrict, login] : cases) EXPECT_EQ(NormalizeLogin(typed, isStrict), login);
 

@@ -150,6 +150,16 @@ TEST_F(Remote, ToolsLogIn)
     EXPECT_TRUE(Has(tool.Ask(Call("ChangeAuthPassword", { "Admin", "newer" })), "Permission denied."));
 }
 
+// Older ones write as their system does.
+TEST_F(Remote, ToolsMayWriteInLatin1)
+{
+    CFastString call = Call("Authenticate", { "SuperAdmin", "K\xF6ln f\xFCr \xFF" });
+    call.insert(call.find("?>"), " encoding=\"ISO-8859-1\"");
+    RpcFindUser("SuperAdmin")->Password = "Köln für ÿ";
+    CTool tool(*Core, Ipc);
+    EXPECT_TRUE(Has(tool.Ask(call), kTrue));
+}
+
 static CFastString Several(std::initializer_list<std::pair<const char*, std::initializer_list<const char*>>> calls)
 {
     CFastString all;

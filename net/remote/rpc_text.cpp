@@ -1,5 +1,7 @@
 #include "net/remote/rpc_text.h"
 
+#include "platform/text.h"
+
 #include <algorithm>
 #include <charconv>
 #include <cstdlib>
@@ -30,7 +32,8 @@ static bool IsNumberOfHighCharacter(std::string_view reference)
 CFastString ToRpcMessage(const CFastString& xml)
 {
     const bool hasHighBytes = std::ranges::any_of(xml, [](char c) { return u8(c) >= 0xEF; });
-    CFastString message = hasHighBytes ? ToRpcText(xml) : xml;
+    const bool isUtf8 = hasHighBytes && FromHostText(xml); // else the library knows what it says about itself
+    CFastString message = isUtf8 ? ToRpcText(xml) : xml;
     for (size_t at = 0; (at = message.find("&#", at)) != message.npos; ++at)
         if (const std::string_view reference = std::string_view(message).substr(at, 12);
             IsNumberOfHighCharacter(reference)) // the new one is as long: there may be any number of them

@@ -156,12 +156,12 @@ CScriptExecutionContext::SIdentity CScriptExecutionContext::Identify(const SScri
 }
 
 // All but nodes and lists.
-void CScriptExecutionContext::TakeValue(EMwParam kind, const void* value, bool isTyped, SScriptSlot& to)
+void CScriptExecutionContext::TakeValue(EMwParam kind, const void* value, u32 tags, SScriptSlot& to)
 {
     const auto take = [&](const auto& text, auto&& widen) {
         Work(text.size());
         CFastStringInt wide = widen(text);
-        if (isTyped) FitIntoPages(wide);
+        if (tags & kTyped) FitIntoPages(wide, (tags & kTypedLines) == kTypedLines);
         SetHeld(to, new SScriptText(std::move(wide)));
     };
     if (kind == EMwParam::Bool)
@@ -181,7 +181,7 @@ void CScriptExecutionContext::TakeValue(EMwParam kind, const void* value, bool i
 void CScriptExecutionContext::ReadValue(const SMwMemberPath& path, const SMwMemberInfo& member, SScriptSlot& to)
 {
     SMwParamValue room;
-    TakeValue(ElementKind(member.Type), Read(path, room), member.GetTags() & kTyped, to);
+    TakeValue(ElementKind(member.Type), Read(path, room), member.GetTags(), to);
 }
 
 // The object's slot is kThis for a member that is named by itself.
@@ -390,7 +390,7 @@ void CScriptExecutionContext::GetArgument(const SMwArgType& type, const void* fr
         for (const auto& item : list) {
             SScriptSlot slot{ .Integers = {} };
             const CScriptSlotGuard guard(slot, *scriptType.Value);
-            TakeValue(ParamKind<std::remove_cvref_t<decltype(item)>>, &item, false, slot);
+            TakeValue(ParamKind<std::remove_cvref_t<decltype(item)>>, &item, 0, slot);
             array->Add(slot);
         }
     };
@@ -404,7 +404,7 @@ void CScriptExecutionContext::GetArgument(const SMwArgType& type, const void* fr
     case u32(ParamKind<CFastBuffer<CFastStringInt>>):
         return take(*static_cast<const CFastBuffer<CFastStringInt>*>(from));
     default:
-        TakeValue(type.Type, from, false, to);
+        TakeValue(type.Type, from, 0, to);
     }
 }
 

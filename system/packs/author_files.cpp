@@ -29,7 +29,7 @@ static CSystemPackDesc* FindHere(const SSystemStdFolders& folders, std::u16strin
                                  CAuthorFiles::EUse use)
 {
     CSystemFid* const file = folders.IsSharedName(name) ? folders.FindFid(folders.kRoots, name) : nullptr;
-    if (!file || !file->Exists() || GetSharing(*file) != ESharing::ByName) return nullptr;
+    if (!file || !file->Exists() || GetSharingOfName(*file) != ESharing::ByName) return nullptr;
     // A map on the disk may have been made with an older version of a title, which now brings another file.
     const bool mayBeElsewhere = !user || (use == CAuthorFiles::AfterChecksums && !user->IsInContainer());
     if (!mayBeElsewhere && !AreTogether(*user, *file)) return nullptr;

@@ -65,6 +65,7 @@ void CSystemPackDesc::SetName(CFastStringInt name)
 
 void CSystemPackDesc::SetChecksum(const SSha256& checksum)
 {
+    IsChecksumNamed &= checksum == Checksum;
     Checksum = checksum;
     if (m_Manager) m_Manager->m_ByChecksum.Set(*this, checksum);
     NoteChange();
@@ -89,7 +90,7 @@ static bool IsMedium(CSystemFid& fid)
 {
     const CMwNod* const nod = fid.Nod;
     return nod && nod->IsKindOf(ClassIdOf<CPlugFile>) && !nod->IsKindOf(ClassIdOf<CPlugFileWav>) &&
-           GetSharing(fid) == ESharing::ByName;
+           GetSharingOfName(fid) == ESharing::ByName;
 }
 
 void CSystemPackDesc::RecomputeChecksum()

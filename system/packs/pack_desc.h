@@ -51,6 +51,7 @@ class CSystemPackDesc : public CMwNod {
     bool IsUrlOfNeighbour = false;    // the user has named it, or who is in his network: it may lie there
     bool IsUrlOfContent = false;      // it came with the checksum, and serves for nothing newer
     SSha256 Checksum = {};            // zeros: not known
+    bool IsChecksumNamed = false;     // by a file that was read: whoever made it has had the very content
     CMwNodRef<CSystemFids> Folder;    // where the file is or belongs
     CMwNodRef<CSystemFid> LocatorFid; // told the address
     u32 Kind = 0;                     // what for: the places in CSystemConfig::ETransfer, from 1; 0: unknown

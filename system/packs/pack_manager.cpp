@@ -365,13 +365,16 @@ CSystemPackDesc* CSystemPackManager::FindBytes(const SSha256& checksum, std::u16
 CSystemPackDesc* CSystemPackManager::GetMeantPackDesc(const SSha256& checksum, std::u16string_view name,
                                                       const CFastString& url)
 {
+    bool isForFile = false; // that is read here: its user may see what others do not get
     const auto findByName = [&](CAuthorFiles::EUse use) {
-        return url.empty() ? CAuthorFiles::Find(*m_StdFolders, checksum, name, use) : nullptr;
+        CSystemPackDesc* const found = url.empty() ? CAuthorFiles::Find(*m_StdFolders, checksum, name, use) : nullptr;
+        isForFile = found;
+        return found;
     };
     // Whoever knows the name alone may not have the file.
     const auto isKept = [&](CSystemPackDesc& known) {
         return known.Checksum != checksum && known.GetFid() && !IsInCacheFolder(known) &&
-               GetSharing(*known.GetFid()) != ESharing::ByName;
+               (isForFile ? GetSharingOfName : GetSharing)(*known.GetFid()) != ESharing::ByName;
     };
     CSystemPackDesc* desc = findByName(CAuthorFiles::BeforeChecksums);
     if (!desc) desc = FindReferred(*this, checksum, name, url);
@@ -415,6 +418,7 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
     else
         *desc = packs->GetMeantPackDesc(checksum, name, url);
     if (!*desc) return;
+    (*desc)->IsChecksumNamed |= (*desc)->Checksum == checksum;
     if ((*desc)->Checksum == SSha256()) (*desc)->SetChecksum(checksum);
     // Of several that came with the checksum the latest may work.
     const bool isWanted = (*desc)->Url.empty() || ((*desc)->IsUrlOfContent && !url.empty());

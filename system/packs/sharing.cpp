@@ -15,14 +15,15 @@ static bool IsOneOf(u32 classId, std::initializer_list<u32> kinds)
 constexpr std::u16string_view kPrivateFolders[] = { u"Config\\", u"Cache\\", u"Tmp\\" };
 
 // Links come with things from the web, too. A whole folder that its owner keeps elsewhere is his to give.
-static ESharing GetSharingOfPlace(const CSystemFid& file, const CFastStringInt& root, std::u16string_view folder)
+static ESharing GetSharingOfPlace(const CSystemFid& file, const CFastStringInt& root, std::u16string_view folder,
+                                  bool followsLinks)
 {
     using enum ESharing;
     const auto isPrivate = [&](std::u16string_view each) { return EqualsNoCase(each, folder); };
     if (std::ranges::any_of(kPrivateFolders, isPrivate)) return Never;
     const CFastStringInt name = file.GetFullFileName();
     const auto leadsTo = [&](std::u16string_view each) { return IsInFolder(name, root + CFastStringInt(each)); };
-    if (file.IsInContainer() || leadsTo(folder)) return ByName;
+    if (followsLinks || file.IsInContainer() || leadsTo(folder)) return ByName;
     const bool isItselfLink = !IsInFolder(name, file.Folder->GetFullDirName());
     return isItselfLink || std::ranges::any_of(kPrivateFolders, leadsTo) ? Never : IfChosen;
 }
@@ -39,7 +40,7 @@ static ESharing GetSharingOfKind(u32 kind)
     return kind == kUnknown || isText || isWork ? IfChosen : kind >> 24 == kMedia ? ByName : WithItems;
 }
 
-ESharing GetSharing(CSystemFid& file)
+static ESharing FindSharing(CSystemFid& file, bool followsLinks)
 {
     using enum ESharing;
     CSystemFid& master = file.GetMaster();
@@ -53,6 +54,39 @@ ESharing GetSharing(CSystemFid& file)
     const ESharing ofFolder = isIn(u"Skins\\") || isIn(u"Media\\")                                   ? ByName
                               : isIn(u"Blocks\\") || isIn(u"WorkBlocks\\") || master.IsInContainer() ? WithItems
                                                                                                      : IfChosen;
-    return std::min({ ofFolder, GetSharingOfPlace(master, root->GetFullDirName(), folder),
+    return std::min({ ofFolder, GetSharingOfPlace(master, root->GetFullDirName(), folder, followsLinks),
                       GetSharingOfKind(master.GetContentClassId()) });
+}
+
+ESharing GetSharing(CSystemFid& file) { return FindSharing(file, false); }
+ESharing GetSharingOfName(CSystemFid& file) { return FindSharing(file, true); }
+
+// Where it leaves its folder. Empty for who stays there.
+static CFastStringInt FindLinkTo(CSystemFid& file)
+{
+    const CSystemFid& master = file.GetMaster();
+    if (master.IsInContainer()) return {};
+    CFastStringInt path = master.GetFullFileName();
+    for (const CSystemFids* folder = master.Folder; folder && folder->Parent; folder = folder->Parent) {
+        CFastStringInt outer = folder->GetFullDirName();
+        if (!IsInFolder(path, outer)) return path;
+        path = std::move(outer);
+    }
+    return {};
+}
+
+bool IsSharedWithItem(CSystemFid& part, CSystemFid& item)
+{
+    const ESharing sharing = GetSharing(part);
+    if (sharing != ESharing::IfChosen) return sharing >= ESharing::WithItems;
+    const CFastStringInt link = FindLinkTo(part);
+    return !link.empty() && link == FindLinkTo(item) && GetSharingOfName(part) >= ESharing::WithItems;
+}
+
+CFastString ExplainLinkTo(CSystemFid& file)
+{
+    if (GetSharing(file) >= GetSharingOfName(file)) return {};
+    return ". The link \"" + HostPath(FindLinkTo(file)) +
+           "\" leads there: others get it once the folder itself, or the "
+           "file, lies in its place";
 }

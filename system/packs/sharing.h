@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/text/text.h"
+
 class CSystemFid;
 
 // What may leave this computer. A file is judged by where it lies and what it is: that something of others names it is
@@ -11,3 +13,8 @@ enum class ESharing {
     ByName,    // signs, songs, films
 };
 ESharing GetSharing(CSystemFid& file);
+// By its name alone, wherever links lead: what its owner sees himself gives nothing away.
+ESharing GetSharingOfName(CSystemFid& file);
+// Whoever gets the item gets this part of it. One who keeps all his items behind a link has their parts there, too.
+bool IsSharedWithItem(CSystemFid& part, CSystemFid& item);
+CFastString ExplainLinkTo(CSystemFid& file); // for the log, where nothing but that keeps it from others; else empty

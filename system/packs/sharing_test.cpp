@@ -81,6 +81,10 @@ TEST_F(Sharing, LinksLeadToNothingElse)
     EXPECT_EQ(GetSharing(Find("Skins/Settings/Key.dds")), Never);
     EXPECT_EQ(GetSharing(Find("Skins/Project/Sign.dds")), IfChosen);
     EXPECT_EQ(GetSharing(Find("Media/Sign.dds")), ByName);
+    const CAuthorFiles map(nullptr, false);
+    for (const char16_t* const name : { u"Skins\\Web\\Far.dds", u"Skins\\Project\\Sign.dds" })
+        EXPECT_EQ(Manager->GetMeantPackDesc(ComputeSha256("as it was"), name, "")->GetFid(), &Find(ToUtf8(name)))
+            << "its owner sees what he has";
 }
 
 // A map of others names its signs. Its host gives them to all who play there.

@@ -119,7 +119,7 @@ CMwRoutineOf<bool> SaveChallenge(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> 
     const CMwNodRef<CSystemFid> file = isNamed ? UserFolders().FindFid(kMapsFolder, path, true) : nullptr;
     if (save.IsSilent) {
         if (file && file->Exists() && IsWriteProtected(*file)) co_return false;
-    } else if (file && !co_await MayOverwrite(dialogs, file, fileName))
+    } else if (file && !co_await MayOverwrite(dialogs, file, fileName, file == map->Fid))
         co_return false;
     if (file && WriteMap(app, *map, *file, save)) co_return true;
     const CFastStringInt reason = GetReasonOfFailure(*map, file.Get());

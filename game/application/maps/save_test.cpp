@@ -58,6 +58,20 @@ TEST_F(SaveChallengeTest, ChangesNothingUnlessThereIsAFile)
     EXPECT_EQ(LoadChallengeQuietly(*App, UserFolders().FindFid(kMapsFolder, u"A.Map.Kvz")).Map->Identifier.Id, Id);
 }
 
+// By keyboard, too: Enter saves it again, and writes over no other one.
+TEST_F(SaveChallengeTest, BeginsOnTheUsualAnswer)
+{
+    Files.Disk.Write("user/Maps/B.Map.Kvz", "other");
+    for (const char16_t* const name : { u"A", u"B" }) {
+        const CLogCapture quiet;
+        CMwRoutineOf<bool> saving = SaveChallenge(*App, Map, { .Name = name });
+        ASSERT_TRUE(saving.Resume());
+        const CControlBase* const no = FindControlByName(App->BasicDialogs->Dialogs->GetCurrentFrame(), "ButtonNo");
+        ASSERT_TRUE(no);
+        EXPECT_EQ(no->HasFocus(), name == CFastStringInt(u"B"));
+    }
+}
+
 TEST_F(SaveChallengeTest, GivesANewMapANewIdentity)
 {
     Map->IsModified = true;

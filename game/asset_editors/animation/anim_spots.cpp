@@ -22,6 +22,7 @@ void CGameEditorAnim::SelectPhase(u32 phase)
     m_Phase = phase;
     if (HasSpot()) ClipIndex = AnimFile->FindPhasedClipPhase(m_Spot, phase);
     ShowSelectedClip();
+    ConvertClip();
 }
 
 void CGameEditorAnim::SelectSpot(u32 spot)

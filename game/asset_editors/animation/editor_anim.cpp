@@ -169,7 +169,7 @@ void CGameEditorAnim::SelectClip(u32 clip)
     if (HasSpot()) SelectSpot(kNoAnimIndex);
     ClipIndex = clip;
     ShowSelectedClip();
-    if (AnimFile != m_Start.AnimFile) ConvertClip();
+    ConvertClip();
 }
 
 // Files that were made elsewhere have others besides.
@@ -205,7 +205,7 @@ u64 CGameEditorAnim::ComputeDigest() const
 
 void CGameEditorAnim::ConvertClip()
 {
-    if (!AnimFile || ClipIndex >= AnimFile->Clips.size()) return;
+    if (!AnimFile || AnimFile == m_Start.AnimFile || ClipIndex >= AnimFile->Clips.size()) return;
     const SPlugAnimClip& clip = AnimFile->Clips[ClipIndex];
     if (clip.BakedClip != kNoAnimIndex && clip.EditionClip == kNoAnimIndex) AnimFile->ConvertClipToEdition(ClipIndex);
 }

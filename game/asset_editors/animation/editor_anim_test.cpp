@@ -243,6 +243,24 @@ TEST_F(AnimEditor, LookingAtASpotChangesNothing)
     EXPECT_EQ(Save(*file), before);
 }
 
+// Files that were made elsewhere hold nothing else.
+TEST_F(AnimEditor, PhasesThatAreMerelyBakedAreOpened)
+{
+    StartMap();
+    Open();
+    CPlugAnimFile& file = *Editor->AnimFile;
+    file.AddPhasedClip("Lean");
+    const u32 clip = file.FindPhasedClipPhase(0, 1);
+    ASSERT_LT(clip, file.Clips.size());
+    SPlugAnimClip baked = file.Clips[clip];
+    baked.EditionClip = kNoAnimIndex;
+    baked.BakedClip = file.AddBakedClip({}, {}, 0);
+    file.Clips[clip] = baked;
+    Editor->SelectClip(clip);
+    Frame();
+    EXPECT_TRUE(Editor->ClipEditor);
+}
+
 // Without map, without character, or without anything to edit.
 TEST_F(AnimEditor, NoCommandDoesHarm)
 {

@@ -1,6 +1,7 @@
 // What the player has published already. He goes on with what he has now: his disk first, then the pack that is here.
 // Only he knows whether he has published something newer from another computer, so he is asked before.
 #include "core/text/format.h"
+#include "game/application/content/media.h"
 #include "game/application/content/start_up.h"
 #include "game/application/files.h"
 #include "game/application/maps/load.h"
@@ -77,6 +78,18 @@ static CFastStringInt GetFolderToKeepIn()
     return u"Former\\" + Widen(FormatPackedTimeSeparated(now, "_")) + u'\\';
 }
 
+static CFastStringInt ListNames(std::span<CSystemFid* const> files)
+{
+    constexpr size_t kMaxShown = 10;
+    CFastStringInt names;
+    for (const CSystemFid* const file : files.first(std::min(files.size(), kMaxShown))) {
+        CFastStringInt path;
+        file->GetRelativePath(*CSystemEngine::s_Instance->GetUserFolder(), &path);
+        names += u"$<" + path + u"$>\n";
+    }
+    return files.size() > kMaxShown ? names + u"...\n" : names;
+}
+
 CMwRoutine CGameEditorPacks::EditExistingPack(SExistingPack pack)
 {
     const CMwId title(pack.TitleId);
@@ -87,16 +100,26 @@ CMwRoutine CGameEditorPacks::EditExistingPack(SExistingPack pack)
     const bool hasFolder = descriptor && descriptor->Exists(),
                isOnlyPacked = descriptor && !hasFolder && former.IsHere();
     const CFastStringInt kept = GetFolderToKeepIn();
-    bool isUnpacked = isOnlyPacked;
+    bool isUnpacked = isOnlyPacked, isSure = false, replacesChanged = false;
     if (former.IsNewer()) {
         const CFastStringInt question = FormatArgs(
             Translated(u"\"$<%1$>\" has come from another computer, as of %2.\nTake its files in place of your older "
                        u"ones? These go to \"%3\"."),
             { pack.Name, ShowDate(former.GetPackDate()), kept });
-        isUnpacked = co_await AskConsent(m_Dialogs, { .Message = question });
+        isSure = isUnpacked = co_await AskConsent(m_Dialogs, { .Message = question });
         if (isOnlyPacked && !isUnpacked) co_return;
     }
-    if (!former.IsNewer() || !isUnpacked) {
+    const std::vector<CSystemFid*> changed = former.ListChangedHere();
+    if (!changed.empty() && (isSure || !former.IsNewer())) {
+        const CFastStringInt question = FormatArgs(
+            Translated(u"\"$<%1$>\" has come from another computer, as of %2. It has other versions of files that you "
+                       u"have changed here since:\n%3Take these in place of yours? Yours go to \"%4\"."),
+            { pack.Name, ShowDate(former.GetPackDate()), ListNames(changed), kept });
+        replacesChanged = co_await AskConsent(m_Dialogs, { .Message = question });
+        isUnpacked |= replacesChanged;
+        isSure |= replacesChanged;
+    }
+    if (!isSure) {
         const u64 ofFolder = hasFolder ? GetFileStatus(descriptor->GetFullFileName()).LastWriteTime : 0;
         const u64 date = std::max(ofFolder, former.IsHere() ? former.GetDateHere() : 0);
         const CFastStringInt question =
@@ -106,9 +129,8 @@ CMwRoutine CGameEditorPacks::EditExistingPack(SExistingPack pack)
                                    { pack.Name });
         if (!co_await AskConsent(m_Dialogs, { .Message = question })) co_return;
     }
-    const CFastStringInt fault = FormatArgs(Translated(u"Could not unpack \"$<%1$>\"."), { pack.Name });
-    if (isUnpacked && !(former.Unpack(kept) && (!descriptor || descriptor->Exists()))) {
-        co_await ShowMessage(m_Dialogs, fault);
+    if (isUnpacked && !(former.Unpack(kept, replacesChanged) && (!descriptor || descriptor->Exists()))) {
+        co_await ShowMessage(m_Dialogs, FormatArgs(Translated(u"Could not unpack \"$<%1$>\"."), { pack.Name }));
         co_return;
     }
 
@@ -128,7 +150,11 @@ CMwRoutine CGameEditorPacks::EditExistingPack(SExistingPack pack)
         const auto isNeeded = [this](const CSystemFid& each) {
             return m_Contents.OfTitle.Holds(each) || m_Contents.Extra.Holds(each) || m_Needed.Holds(each);
         };
-        if (!former.MoveUnneeded(kept, isNeeded)) co_await ShowMessage(m_Dialogs, fault);
+        const std::vector<CSystemFid*> spare = former.ListSpare(isNeeded);
+        WithdrawContent(*m_App, spare);
+        for (CSystemFid* const file : spare) DeleteFileAndRemoveFid(*file);
+        DropGoneContent(*m_App);
+        ScanUserMedia(*m_App);
     }
     SetControlText(FindControl("CardOk"), Translated(u"Update"));
     ShowFrames({ "FramePackInfo" });

@@ -110,15 +110,25 @@ CFormerPack::CFormerPack(CSystemFid& file, const CSystemFid* descriptor) : m_Pac
     const bool isOlder = ofFolder != 0 && ofFolder < GetPackDate();
     m_IsNewer = std::ranges::any_of(
         m_Files, [=, this](const SFile& each) { return IsOutdated(each) || (isOlder && !each.Here->Exists()); });
+    // Then he has changed a file without what the other computer has made of it.
+    if (descriptor && ofFolder < GetPackDate())
+        for (SFile& each : m_Files)
+            each.IsChangedHere =
+                !each.Here->IsInContainer() && GetWriteTime(*each.Here) >= GetPackDate() && IsOther(each);
+}
+
+bool CFormerPack::IsOther(const SFile& file)
+{
+    // Archives are packed anew, so their bytes tell nothing.
+    return GetSharing(*file.Here) != ESharing::Never &&
+           !IsClassIdKindOf(file.Packed->GetContentClassId(), ClassIdOf<CPlugFileFidContainer>) &&
+           !IsSame(*file.Packed, *file.Here);
 }
 
 bool CFormerPack::IsOutdated(const SFile& file) const
 {
     const u64 time = GetWriteTime(*file.Here);
-    // Archives are packed anew, so their bytes tell nothing.
-    return time != 0 && time < GetPackDate() && GetSharing(*file.Here) != ESharing::Never &&
-           !IsClassIdKindOf(file.Packed->GetContentClassId(), ClassIdOf<CPlugFileFidContainer>) &&
-           !IsSame(*file.Packed, *file.Here);
+    return time != 0 && time < GetPackDate() && IsOther(file);
 }
 
 u64 CFormerPack::GetDateHere() const
@@ -137,13 +147,22 @@ std::vector<CSystemFid*> CFormerPack::ListFiles() const
     return files;
 }
 
-bool CFormerPack::Unpack(const CSystemFid& packed, CSystemFid& here, const CFastStringInt& kept) const
+std::vector<CSystemFid*> CFormerPack::ListChangedHere() const
+{
+    std::vector<CSystemFid*> files;
+    for (const SFile& each : m_Files)
+        if (each.IsChangedHere) files.push_back(each.Here.Get());
+    return files;
+}
+
+bool CFormerPack::Unpack(const CSystemFid& packed, CSystemFid& here, const CFastStringInt& kept,
+                         bool replacesNewer) const
 {
     const CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
     const CFastStringInt path = here.GetFullFileName();
     const u64 time = GetWriteTime(here);
     const bool isNewerHere = here.IsInContainer() || time >= GetPackDate();
-    if (isNewerHere) return true;
+    if (isNewerHere && !replacesNewer) return true;
     if (!here.Folder->CreateOnDisk()) return false; // where it leads is known only then
     if (GetSharing(here) == ESharing::Never) return true;
     if (time == 0 || !IsSame(packed, here)) {
@@ -156,18 +175,21 @@ bool CFormerPack::Unpack(const CSystemFid& packed, CSystemFid& here, const CFast
     return true;
 }
 
-bool CFormerPack::Unpack(const CFastStringInt& kept) const
+bool CFormerPack::Unpack(const CFastStringInt& kept, bool replacesChanged) const
 {
+    const auto unpack = [&](const SFile& file, CSystemFid* here) {
+        const bool replacesNewer = replacesChanged && file.IsChangedHere && here == file.Here;
+        return !file.Packed || !here || Unpack(*file.Packed, *here, kept, replacesNewer);
+    };
     return std::ranges::all_of(
-        m_Files, [&](const SFile& each) { return !each.Packed || Unpack(*each.Packed, *each.Here, kept); });
+        m_Files, [&](const SFile& each) { return unpack(each, each.Here.Get()) && unpack(each, each.Unneeded.Get()); });
 }
 
-bool CFormerPack::MoveUnneeded(const CFastStringInt& kept, const std::function<bool(const CSystemFid&)>& isNeeded) const
+std::vector<CSystemFid*> CFormerPack::ListSpare(const std::function<bool(const CSystemFid&)>& isNeeded) const
 {
-    for (const SFile& each : m_Files) {
-        if (!each.Unneeded || isNeeded(*each.Here)) continue;
-        if (!Unpack(*each.Packed, *each.Unneeded, kept)) return false;
-        if (IsSame(*each.Here, *each.Unneeded)) DeleteFileAndRemoveFid(*each.Here);
-    }
-    return true;
+    std::vector<CSystemFid*> spare;
+    for (const SFile& each : m_Files)
+        if (each.Unneeded && GetWriteTime(*each.Here) != 0 && GetWriteTime(*each.Unneeded) != 0)
+            spare.push_back(isNeeded(*each.Here) ? each.Unneeded.Get() : each.Here.Get());
+    return spare;
 }

@@ -505,6 +505,15 @@ TEST_F(OnlineStart, ShowsThePlayerAsConnected)
     EXPECT_TRUE(Game->Game.Profile->HasOnlineAccount());
 }
 
+TEST_F(OnlineStart, TakesTheNameOfTheCommandLine)
+{
+    Server.Answers["GetOnlineProfile"] = "<c><nn>Annabelle</nn></c>";
+    Game->CommandLine.Options.push_back({ "/nickname", u"Bea" });
+    GoToMainMenu();
+    EXPECT_TRUE(Game->Game.IsConnectedToMasterServer);
+    EXPECT_EQ(Game->Game.LocalPlayer->Name, u"Bea");
+}
+
 namespace {
 
 // A player who has an account signs in from the menus, after somebody else or as the first one of the day. What does he

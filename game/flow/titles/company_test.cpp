@@ -216,7 +216,6 @@ struct SCompany : STitleGame {
     void OpenNetwork()
     {
         Open();
-        EnableNetwork(*Game->Network, false); // all programs share one computer: who hosts shall have the usual port
         Game->Network->Config.BindAddress = Address;
         UseShownMode(*this, *Screen);
         Game->Resources->GeneralCardManager = new CGameControlCardManager;

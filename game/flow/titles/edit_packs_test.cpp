@@ -605,6 +605,7 @@ TEST_F(PackEditor, GoesOnWithATitleAtTwoComputers)
         const bool isAdded = name == names[1]; // to a folder that the title wants as a whole
         const std::string mended = isAdded ? "user/Extra/b.txt" : mode;
         Files.Disk.Write(mended, "mended");
+        Files.Disk.Write("user/Mine/d.txt", "mended");
         Server.TakeAsked();
         EXPECT_EQ(Create(), "Pack successfully registered");
         EXPECT_NE(Server.TakeAsked()[0].Body.find("<i>8</i>"), std::string::npos);
@@ -622,7 +623,12 @@ TEST_F(PackEditor, GoesOnWithATitleAtTwoComputers)
             for (int i = 0; i < 5; ++i) Step();
         }
         EXPECT_FALSE(Member<bool>(GetEditor(), "PackInfo_IsTitlePack"));
+        Files.Disk.Write("user/Mine/d.txt", "here"); // he has worked on that one, too
         ChooseExisting("ButtonYes");
+        EXPECT_NE(GetMessage().find("changed here since:\n$<Mine\\d.txt$>"), std::string::npos) << GetMessage();
+        ASSERT_TRUE(Press(isAdded ? "ButtonNo" : "ButtonYes"));
+        for (int i = 0; i < 5; ++i) Step();
+        EXPECT_EQ(Files.Disk.Read("user/Mine/d.txt"), isAdded ? "here" : "mended");
         EXPECT_EQ(Files.Disk.Read(mended), "mended");
         std::set<std::string> kept;
         for (const auto& file : std::filesystem::recursive_directory_iterator(Files.Disk.Host / "user/Former"))
@@ -644,15 +650,18 @@ TEST_F(PackEditor, GoesOnWithAllOfATitleAtAFreshComputer)
     CMwEngineMain engines;
     engines.RegisterEngine(std::make_unique<CScriptEngine>());
     const CMwNodRef<CGameCtnChallenge> map = CMapFiles::MakeMap("A", u"A");
-    const CMwNodRef<CGameCtnChallenge> other = CMapFiles::MakeMap("B", u"B");
-    map->Identifier.Collection = other->Identifier.Collection = CMwId("Moon");
+    const CMwNodRef<CGameCtnChallenge> other = CMapFiles::MakeMap("B", u"B"), later = CMapFiles::MakeMap("C", u"C");
+    map->Identifier.Collection = other->Identifier.Collection = later->Identifier.Collection = CMwId("Moon");
     map->Blocks.emplace_back(new CGameCtnBlock)->Identifier = MakeHut()->Ident;
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Maps\\Foo\\White\\A.Map.Kvz"), *map) &&
-                CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Maps\\Foo\\White\\B.Map.Kvz"), *other));
+                CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Maps\\Foo\\White\\B.Map.Kvz"), *other) &&
+                CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Work\\Maps\\C.Map.Kvz"), *later));
     const std::pair<const char*, const char*> files[] = {
         { "Scripts/Modes/Race.Script.txt", "#Include \"Libs/Sums.Script.txt\" as S\nmain() {}" },
         { "Scripts/Libs/Sums.Script.txt", "Integer Sum() { return 1; }" },
-        { "Work/Scripts/Libs/Later.Script.txt", "Integer Later() { return 1; }" },
+        { "Scripts/Libs/Times.Script.txt", "Integer Time() { return 1; }" },
+        { "Work/Scripts/Libs/Later.Script.txt",
+          "#Include \"Libs/Times.Script.txt\" as T\nInteger Later() { return 1; }" },
         { "Packs/Foo@ada/DrovaSphereTitle.xml",
           R"(<drovasphere_title><folders><folder name="Work"/></folders></drovasphere_title>)" },
     };
@@ -676,13 +685,16 @@ TEST_F(PackEditor, GoesOnWithAllOfATitleAtAFreshComputer)
     ChooseExisting("ButtonYes");
     for (const auto& [path, text] : files)
         EXPECT_TRUE(std::filesystem::exists(Files.Disk.Host / "user" / path)) << path;
+    for (const auto& each : MapInfoCache().GetInfos())
+        EXPECT_TRUE(each->IsFolder() || (each->GetFid() && each->GetFid()->Exists())) << ToUtf8(each->Name);
     EXPECT_EQ(Create(), "Pack successfully registered");
     EXPECT_EQ(List(u"Packs\\Foo.Title.Pack.Kvz"), all);
 
     // He tidies up while the editor shows them.
     ChooseExisting("ButtonYes");
     Do("PackInfo_EditContents");
-    for (const CFastStringInt path : { u"Work\\Scripts\\Libs\\Later.Script.txt", u"Maps\\Foo\\White\\B.Map.Kvz" })
+    for (const CFastStringInt path :
+         { u"Work\\Scripts\\Libs\\Later.Script.txt", u"Work\\Maps\\C.Map.Kvz", u"Maps\\Foo\\White\\B.Map.Kvz" })
         ASSERT_TRUE(GetUserFile(path).DeleteOnDisk(true));
     EXPECT_EQ(Create(), "Pack successfully registered");
     EXPECT_EQ(List(u"Packs\\Foo.Title.Pack.Kvz"),
@@ -907,4 +919,13 @@ TEST_F(PackEditor, KeepsWhatWasTypedWhenTheNextPackIsBegun)
     for (int i = 0; i < 5; ++i) Step();
     EXPECT_FALSE(Member<bool>(GetEditor(), "PackInfo_IsTitlePack"));
     EXPECT_NE(Files.Disk.Read("user/Packs/Foo@ada/DrovaSphereTitle.xml").find("file://Foo.xml"), std::string::npos);
+
+    // He comes back from trying it, say, and goes on under its name.
+    for (const char16_t* const written : { u"Foo", u"Bar" }) { // by hand, since
+        Files.Disk.Write("user/Packs/Foo@ada/DrovaSphereTitle.xml",
+                         "<drovasphere_title><name>" + ToUtf8(written) + "</name></drovasphere_title>");
+        WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"$f00Foo"));
+        Do("PackInfo_EditTitle");
+        EXPECT_EQ(Dialogs->String, written == std::u16string_view(u"Foo") ? u"Foo" : u"Foo2");
+    }
 }

@@ -51,7 +51,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         VALUE(CFastString, EdChallengeId, GET(GetUidText), SET(SetUidText)),
         NODE(MapInfo, CGameCtnChallengeInfo, .Tags = kReadByScripts),
         FIELD(MapName, .Tags = kTypedByAuthor, SET(SetMapName)),
-        FIELD(Comments, .Tags = kTypedByAuthor),
+        FIELD(Comments, .Tags = kTypedByAuthor | kTypedLines),
         VALUE(CFastString, AuthorZoneIconUrl, .Access = kRead, .Tags = kReadByScripts, GET(GetAuthorZoneIconUrl)),
         VALUE(CFastString, CollectionName, .Access = kRead, .Tags = kTypedByAuthor, GET(GetCollectionName)),
         VALUE(CFastString, DecorationName, .Access = kRead, .Tags = kTypedByAuthor, GET(GetDecorationName)),

@@ -64,6 +64,26 @@ struct MapAndCatalogue : testing::Test {
         return map;
     }
 
+    // That guests get with a map where this item stands.
+    std::string ListFilesOf(const CFastStringInt& item, std::initializer_list<CFastStringInt> parts)
+    {
+        const auto save = [](const CFastStringInt& name, const CMwNodRef<CTestFamily>& nod) {
+            EXPECT_TRUE(CSystemArchiveNod::SaveNodToFile(u":user:\\" + name + u".Test.Kvz", *nod));
+        };
+        const CMwNodRef<CTestFamily> whole(new CTestFamily);
+        for (const CFastStringInt& part : parts) save(part, whole->Children.emplace_back(new CTestFamily));
+        save(item, whole);
+        const CFastString name = ToUtf8(item);
+        const CMwNodRef<CGameCtnArticle> article = new CGameCtnArticle;
+        article->Ident = Ident(name.c_str());
+        article->CollectorFid = Files->GetFidByPath(u":user:\\" + item + u".Test.Kvz");
+        Chapter->AddArticleSorted(*article);
+        std::string names;
+        for (const auto& file : NewMap({ name.c_str() })->CollectDependencies().Files)
+            names += ToUtf8(file->FileName) + ' ';
+        return names;
+    }
+
     CInstallation Files;
     const CMwNodRef<CGameCtnChapter> Chapter = CGameCtnChapter::CreateForCollectionId(kMoon);
     const CMwNodRef<CGameCtnCatalog> Catalog = new CGameCtnCatalog;
@@ -140,20 +160,22 @@ TEST_F(MapAndCatalogue, DependenciesAreListedOnce)
 // An item of somebody else may name any file, up to the user's folder and down again. Guests get what is listed.
 TEST_F(MapAndCatalogue, ItemsBringNothingThatIsTheUsersAlone)
 {
-    const CMwNodRef<CTestFamily> bench(new CTestFamily);
-    for (const char16_t* const name : { u"Blocks\\Near", u"Config\\Key", u"Maps\\Old", u"WorkBlocks\\Far", u"Key" }) {
-        const auto& part = bench->Children.emplace_back(new CTestFamily);
-        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":user:\\" + CFastStringInt(name) + u".Test.Kvz", *part));
+    EXPECT_EQ(
+        ListFilesOf(u"Blocks\\Bench", { u"Blocks\\Near", u"Config\\Key", u"Maps\\Old", u"WorkBlocks\\Far", u"Key" }),
+        "Bench.Test.Kvz Near.Test.Kvz Far.Test.Kvz ");
+}
+
+// An artist may have all of his items in another folder. Archives of others bring links, too.
+TEST_F(MapAndCatalogue, ItemsBehindALinkBringWhatLiesThere)
+{
+    for (const char* const name : { "Mine", "Photos" }) {
+        create_directories(Files.Disk.Host / name);
+        create_directories(Files.Disk.Host / "user/Blocks");
+        std::filesystem::create_directory_symlink(Files.Disk.Host / name, Files.Disk.Host / "user/Blocks" / name);
     }
-    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":user:\\Blocks\\Bench.Test.Kvz", *bench));
-    const CMwNodRef<CGameCtnArticle> article = new CGameCtnArticle;
-    article->Ident = Ident("Bench");
-    article->CollectorFid = Files->GetFidByPath(u":user:\\Blocks\\Bench.Test.Kvz");
-    Chapter->AddArticleSorted(*article);
-    const auto map = NewMap({ "Bench" });
-    std::string names;
-    for (const auto& file : map->CollectDependencies().Files) names += ToUtf8(file->FileName) + ' ';
-    EXPECT_EQ(names, "Bench.Test.Kvz Near.Test.Kvz Far.Test.Kvz ");
+    EXPECT_EQ(ListFilesOf(u"Blocks\\Mine\\Bench", { u"Blocks\\Mine\\Mesh\\Leg", u"Blocks\\Photos\\Me" }),
+              "Bench.Test.Kvz Leg.Test.Kvz ");
+    EXPECT_EQ(ListFilesOf(u"Blocks\\Table", { u"Blocks\\Photos\\Me" }), "Table.Test.Kvz ");
 }
 
 // Its author has them in his own folder, and may get the map back.

@@ -219,11 +219,11 @@ CGameCtnChallenge::SDependencies CGameCtnChallenge::CollectDependencies(const SG
         std::vector<CFastStringInt> missing;
         for (const auto& needed : CollectFilesOfModel(file, &missing)) {
             if (!isShared(*needed)) continue;
-            if (IsOfMapItems(*needed) || GetSharing(*needed) >= ESharing::WithItems)
+            if (IsOfMapItems(*needed) || IsSharedWithItem(*needed, file))
                 add(*needed);
             else
                 Log("Kept from others, though \"" + ToUtf8(file.FileName) + "\" names it: \"" +
-                    HostPath(needed->GetFullFileName()) + '"');
+                    HostPath(needed->GetFullFileName()) + '"' + ExplainLinkTo(*needed));
         }
     };
     for (const auto& item : AnchoredObjects) addModel(item->Identifier, true);

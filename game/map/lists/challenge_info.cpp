@@ -25,7 +25,7 @@ MW_CLASS_TABLE(CGameCtnChallengeInfo) = {
     .ClassId = 0x03044000,
     .MemberTags = kForScripts | kTyped,
     .Members = {
-        FIELD(Comments, .Access = kRead),
+        FIELD(Comments, .Access = kRead, .Tags = kForScripts | kTypedLines),
         FIELD(CopperPrice, .Access = kRead),
         VALUE(CFastString, CollectionName, .Access = kRead, GET(GetCollectionName)),
         FIELD_AS(AuthorLogin, Author.Login, .Access = kRead),

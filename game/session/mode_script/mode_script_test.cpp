@@ -127,7 +127,8 @@ TEST_F(ModeScript, PutsWhatPlayersTypeIntoPages)
     CFastString page =
         RunOnce("foreach (User in Users) log(\"<a b=\\\"\" ^ User.Name ^ User.Login ^ User.Language ^ "
                 "User.Description ^ User.ClubLink ^ User.ZonePath ^ User.StrLadderTeamName ^ MapName ^ Map.MapName ^ "
-                "Map.Comments ^ Map.AuthorNickName ^ \"\\\"/>\");");
+                "Map.Comments ^ Map.AuthorNickName ^ (Map.Comments == Map.MapName) ^ \"\\\"/>\");");
+    EXPECT_NE(page.find("False"), page.npos) << "a description keeps its lines, a name has one";
     CXmlTree xml;
     ASSERT_TRUE(xml.LoadFromMemory("<page>" + page + "</page>")) << page;
     int count = 0;

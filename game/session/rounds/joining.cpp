@@ -62,9 +62,9 @@ static CMwRoutineOf<bool> FindHiddenServer(CMwNodRef<CGameNetServerInfo> server,
 
 // Its record, then the way there and back, several times. A server that loads a map answers when it has done so.
 static CMwRoutine MeasureServer(CMwNodRef<CGameCtnNetwork> session, CMwNodRef<CGameNetServerInfo> server,
-                                std::function<bool()> isAbandoned, std::function<void()> onBusy)
+                                std::function<bool()> isAbandoned, std::function<void()> onBusy, u32 longestLoad)
 {
-    constexpr u32 kPatience = 5000, kLongestLoad = 60000, kMeasured = 3000, kInterval = 50, kDatagramTime = 500; // ms
+    constexpr u32 kPatience = 5000, kMeasured = 3000, kInterval = 50, kDatagramTime = 500; // ms
     constexpr size_t kMostSamples = 6;
     CGameServerBrowser& browser = *session->Browser;
     const auto now = [] { return CMwCmdBufferCore::s_Instance->Timer.NowMs; };
@@ -74,7 +74,7 @@ static CMwRoutine MeasureServer(CMwNodRef<CGameCtnNetwork> session, CMwNodRef<CG
     const auto isOver = [&] { return server->QuickInfoReceived || isAbandoned(); };
     if (!co_await WaitUntil(isOver, kPatience) && browser.HasReachedServer()) {
         onBusy();
-        co_await WaitUntil([&] { return isOver() || !browser.HasReachedServer(); }, kLongestLoad);
+        co_await WaitUntil([&] { return isOver() || !browser.HasReachedServer(); }, longestLoad);
     }
     // Who is back in his menus answers that he has no server, and still answers pings.
     if (!server->QuickInfoReceived || server->RoundTrip == CGameNetServerInfo::kNoRoundTrip) co_return;
@@ -98,6 +98,8 @@ CMwRoutineOf<std::optional<SGameJoining>> ContactServer(CMwNodRef<CGameCtnNetwor
     };
     const CMwNodRef<CGameNetServerInfo> server = joining.Server;
     const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
+    constexpr u32 kLongestLoad = 60000; // ms; a player waits as long as he likes
+    const bool isAlone = joining.IsOfTool || CurrentGame().IsServer;
     const bool isQuiet = joining.IsQuiet || CurrentGame().IsServer;
     if (!server || server->Address.Ip == 0) co_return std::nullopt;
     if (server->Address.Ip == kHiddenAddress && !co_await FindHiddenServer(server, &joining.Password))
@@ -115,7 +117,7 @@ CMwRoutineOf<std::optional<SGameJoining>> ContactServer(CMwNodRef<CGameCtnNetwor
             return session->IsQuitting || (shown && shown->IsCancelled()) ||
                    (joining.IsWantedElsewhere && joining.IsWantedElsewhere());
         };
-        co_await MeasureServer(session, server, isCancelled, show);
+        co_await MeasureServer(session, server, isCancelled, show, isAlone ? kLongestLoad : kNoTimeLimit);
         if (isCancelled()) co_return std::nullopt;
     }
     if (!server->QuickInfoReceived || server->RoundTrip == CGameNetServerInfo::kNoRoundTrip) {

@@ -14,7 +14,8 @@ struct SGameJoining {
     CMwNodRef<CGameNetServerInfo> Server = {};
     EGameRole Role = EGameRole::Player;
     CFastString Password = {};
-    bool IsQuiet = false; // the player has said all of it before
+    bool IsQuiet = false;  // the player has said all of it before
+    bool IsOfTool = false; // nobody may sit here, who could cancel
     // Null: there is nothing else to do meanwhile.
     std::function<bool()> IsWantedElsewhere = nullptr;
 };

@@ -97,16 +97,21 @@ TEST_F(NetJoining, HangingServersHoldUpNobody)
     u16 port = 0;
     ASSERT_TRUE(hanging.Open(true, &port, { kLoopbackAddress }));
     hanging.Listen(5);
-    const SGameServerRequest command{ .Kind = SGameServerRequest::Join, .Server = "127.0.0.1:" + std::to_string(port) };
+    const SGameServerRequest command{ .Kind = SGameServerRequest::Join,
+                                      .Server = "127.0.0.1:" + std::to_string(port),
+                                      .IsOfTool = true };
     const u32 start = Core->Timer.NowMs;
     Choose(command);
     EXPECT_NEAR(Core->Timer.NowMs - start, 65000, 200);
     EXPECT_EQ(Messages, std::vector<std::string>{ "Could not contact server." });
 
-    Network->Command = command;
-    CMwRoutine contacting = [](CMwNodRef<CGameCtnNetwork> network) -> CMwRoutine {
-        co_await network->MainLoop_Menus();
-    }(Network);
+    CMwRoutine contacting;
+    const auto contact = [&] {
+        Network->Command = command;
+        contacting = [](CMwNodRef<CGameCtnNetwork> network) -> CMwRoutine {
+            co_await network->MainLoop_Menus();
+        }(Network);
+    };
     const auto run = [&] {
         for (int i = 0; i < 600; ++i) {
             if (!contacting.Resume()) return false;
@@ -114,12 +119,19 @@ TEST_F(NetJoining, HangingServersHoldUpNobody)
         }
         return true;
     };
+    contact();
     ASSERT_TRUE(run());
     App->PendingDrovaCodeActions.push_back({ .Kind = SGamePendingAction::AddFavourite }); // by a link
     ASSERT_TRUE(run()) << "that can wait";
     EXPECT_EQ(AskForServer(*App, { .Kind = SGameServerRequest::Start }), "");
     EXPECT_FALSE(run());
     App->ServerRequest = {};
+    App->PendingDrovaCodeActions.clear();
+    contact();
+    ASSERT_TRUE(run());
+    App->PendingDrovaCodeActions.push_back({ .Kind = SGamePendingAction::PlayDownloadedMap }); // from the desktop
+    EXPECT_FALSE(run());
+    App->PendingDrovaCodeActions.clear();
 }
 
 // Their address is for who knows the password. Nobody types another one before a server.

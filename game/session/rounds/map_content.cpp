@@ -25,13 +25,18 @@
 #include "game/session/sending.h"
 #include "game/session/tuning.h"
 #include "game/session/wait.h"
+#include "platform/files.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
 #include "system/packs/author_files.h"
+#include "system/packs/sharing.h"
 
 #include <algorithm>
 
-CGameMapContent::CGameMapContent(CGameCtnNetwork& session) : m_Session(session) {}
+CGameMapContent::CGameMapContent(CGameCtnNetwork& session) : m_Session(session)
+{
+    session.FileTransfer->GetUrgency = [this](const SSha256& checksum) { return GetUrgency(checksum); };
+}
 CGameMapContent::~CGameMapContent() = default;
 
 std::vector<SGameCtnIdentifier> CGameMapContent::GetVehicles() const
@@ -70,6 +75,16 @@ void CGameMapContent::ForgetNames(u32 most)
 
 // Of a host
 
+// A map of others may name any file, and archives from the web restore links.
+static bool IsKeptFromGuests(const CSystemPackDesc& content)
+{
+    CSystemFid* const file = content.IsChecksumNamed ? nullptr : content.GetFid();
+    const CFastString reason = file ? ExplainLinkTo(*file) : "";
+    if (reason.empty()) return false;
+    Log("Kept from others, though the map names it: \"" + HostPath(file->GetFullFileName()) + '"' + reason);
+    return true;
+}
+
 // All by their checksums: a title, too, has versions. Whoever has the same fetches nothing.
 static std::vector<CGameMapContent::FPack> FindFilesOf(const CGameCtnNetwork& session, const CGameCtnChallenge& map)
 {
@@ -77,6 +92,10 @@ static std::vector<CGameMapContent::FPack> FindFilesOf(const CGameCtnNetwork& se
     if (session.App) items.emplace(*session.App, SMapContents(*session.App, map));
     const SGameCtnMapOverrides* const overrides = session.GetMapOverrides();
     CGameCtnChallenge::SDependencies all = map.CollectDependencies(overrides ? *overrides : SGameCtnMapOverrides());
+    std::erase_if(all.Packs, [&](const auto& content) {
+        const bool isOfTool = overrides && overrides->Music == content;
+        return !isOfTool && IsKeptFromGuests(*content);
+    });
     for (const auto& file : all.Files) {
         CSystemPackDesc* const content = items ? items->FindContent(*file) : nullptr;
         const bool isOfGame = file->IsInContainer() && !CSystemEngine::s_Instance->IsUserContent(*file);
@@ -387,6 +406,15 @@ CMwRoutineOf<bool> CGameMapContent::FetchItems()
     m_Told = m_Current.Files;
     if (m_Session.PackManager) m_Session.PackManager->KeepContentsOfMap(uid.GetText(), *m_Told);
     co_return true;
+}
+
+u32 CGameMapContent::GetUrgency(const SSha256& checksum) const
+{
+    const auto isIt = [&](const FPack& file) { return file && file->Checksum == checksum; };
+    if (std::ranges::any_of(m_Current.Files, isIt)) return 0;
+    const bool isOfNext =
+        isIt(m_Next.Pack) || checksum == m_Next.DecorationChecksum || std::ranges::any_of(m_Next.Files, isIt);
+    return isOfNext ? 1 : 2;
 }
 
 // What is fetched

@@ -119,14 +119,17 @@ bool IsWantedElsewhere(const CGameCtnNetwork& session)
     return IsSignedOut(session) || (session.App && HasPendingWork(*session.App));
 }
 
-// While he waits for a server, what has nothing to do with servers waits, too. A tool may ask for the same again.
-bool IsWantedOnAnotherServer(const CGameCtnNetwork& session, const std::optional<SGameServerRequest>& command)
+// While he waits for a server, what goes on beside the game waits, too. A tool may ask for the same again.
+bool IsWantedElsewhere(const CGameCtnNetwork& session, const std::optional<SGameServerRequest>& command)
 {
     if (IsSignedOut(session) || !session.App) return IsSignedOut(session);
     const SGameServerRequest& request = session.App->ServerRequest;
     if (request.Kind != SGameServerRequest::None && command != request) return true;
-    return session.App->DrovaCodeIdle && std::ranges::count(session.App->PendingDrovaCodeActions,
-                                                            SGamePendingAction::Join, &SGamePendingAction::Kind) != 0;
+    const auto leadsAway = [](const SGamePendingAction& action) {
+        using enum SGamePendingAction::EKind;
+        return action.Kind != AddBuddy && action.Kind != InviteBuddy && action.Kind != AddFavourite;
+    };
+    return session.App->DrovaCodeIdle && std::ranges::any_of(session.App->PendingDrovaCodeActions, leadsAway);
 }
 
 CMwRoutineOf<EMenuResult> WaitForMenus(FSession session)
@@ -216,8 +219,8 @@ CMwRoutineOf<CGameNetwork::SMenuChoice> CGameCtnNetwork::MainLoop_Menus()
         if (result.Action == EMenuAction::Host)
             co_return SMenuChoice{ .Action = EMenuAction::Host, .IsOfTool = isOfTool };
 
-        SGameJoining joining{ .Server = result.Server };
-        joining.IsWantedElsewhere = [held, command] { return IsWantedOnAnotherServer(*held, command); };
+        SGameJoining joining{ .Server = result.Server, .IsOfTool = isOfTool };
+        joining.IsWantedElsewhere = [held, command] { return IsWantedElsewhere(*held, command); };
         if (command) {
             joining.Role = command->Role;
             joining.Password = command->Password;

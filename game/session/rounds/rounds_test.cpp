@@ -28,6 +28,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <map>
 #include <random>
 
@@ -545,6 +546,31 @@ TEST(NetContent, MessagesCarryWhatFits)
         }
         EXPECT_FALSE(hasSigns());
     });
+}
+
+// A stranger's map may name any file behind a link. Whoever has made it with the very content gives nothing away.
+TEST(NetContent, LinksLeadNoGuestToWhatHeHasNotSeen)
+{
+    SPlayer host("host", 2);
+    host.Files.Disk.Write("elsewhere/Sign.dds", "sign");
+    host.Files.Disk.Write("user/Skins/Other.dds", "other");
+    std::filesystem::create_directory_symlink(host.Files.Disk.Host / "elsewhere",
+                                              host.Files.Disk.Host / "user/Skins/Mine");
+    host.Machine.Host();
+    for (const char* const content : { "unknown", "sign" })
+        host.Do([&] {
+            const CMwNodRef<CGameCtnChallenge> map = SPlayer::MakeMap(content, u"Any");
+            map->CustomMusicPackDesc =
+                new CSystemPackDesc(ComputeSha256(content), u"Skins\\Mine\\Sign.dds", nullptr, nullptr);
+            host.Machine->Maps->Set({ host.AddMap(content, u"Any", SaveFile(*map)) });
+            host.Machine->MapContent->Prepare(false);
+            const auto needs = host.Machine->MapContent->FindNeeds();
+            const bool isGiven = std::ranges::any_of(needs, [](const auto& need) {
+                const CSystemFid* const file = need.second.Pack->GetFid();
+                return file && file->FileName == u"Sign.dds";
+            });
+            EXPECT_EQ(isGiven, content == CFastString("sign"));
+        });
 }
 
 // A guest may have it from a former visit, long ago.

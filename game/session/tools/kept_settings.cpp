@@ -10,6 +10,7 @@
 #include "game/session/ctn_network.h"
 #include "game/session/rounds/map_file.h"
 #include "game/session/tools/server_settings.h"
+#include "system/config/config.h"
 #include "system/crypto/digest.h"
 #include "system/crypto/stored_string.h"
 #include "system/engine.h"
@@ -209,6 +210,21 @@ SStoredSettings ReadFile()
     return stored;
 }
 
+// The player may have chosen otherwise since, in his own settings: what he has there now stands behind the value.
+std::optional<bool> FindOwnChoice(const CFastString& method)
+{
+    const CSystemConfig* const config = CSystemConfig::s_Instance;
+    if (config && method == "EnableP2PUpload") return config->FileTransferEnableUpload;
+    if (config && method == "EnableP2PDownload") return config->FileTransferEnableDownload;
+    return {};
+}
+
+bool IsOutdated(const CFastString& method, const std::vector<u8>& value)
+{
+    const std::optional<bool> choice = FindOwnChoice(method);
+    return choice && value.size() == sizeof(u32) + 1 && value.back() != u8(*choice);
+}
+
 // What others have set meanwhile stays.
 void SaveInFile(const FValues& settings)
 {
@@ -219,7 +235,11 @@ void SaveInFile(const FValues& settings)
     bool isSaved = true;
     if (!stored.IsWhole) // they may have been there
         for (const char* const method : kClosing) stored.Lines.try_emplace(method);
-    for (const auto& [method, value] : settings) isSaved &= !(stored.Lines[method] = Encipher(value)).empty();
+    for (const auto& [method, value] : settings) {
+        std::vector<u8> bytes = value;
+        if (const std::optional<bool> choice = FindOwnChoice(method)) bytes.push_back(*choice);
+        isSaved &= !(stored.Lines[method] = Encipher(bytes)).empty();
+    }
     for (const auto& [method, line] : stored.Lines) text.append(method).append("=").append(line).append("\n");
     if (!isSaved || !file->WriteContent(text)) Log("The settings of the server could not be saved.");
 }
@@ -320,6 +340,7 @@ void LoadServerSettings(CGameCtnNetwork& session)
     FValues& read = session.Kept->OfOwner;
     for (const auto& [method, line] : stored.Lines) {
         const std::optional<std::vector<u8>> value = Decipher(line);
+        if (value && IsOutdated(method, *value)) continue;
         const CFastString refusal = value ? ApplySetting(session, method, *value) : kUnreadable;
         if (refusal.empty())
             read[method] = *value;

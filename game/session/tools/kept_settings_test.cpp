@@ -5,6 +5,7 @@
 #include "game/session/messages/call_vote_form.h"
 #include "game/session/server_lists.h"
 #include "game/session/tools/votes.h"
+#include "system/config/config.h"
 #include "system/crypto/stored_string.h"
 #include "tests/game_tools.h"
 #include "tests/installation.h"
@@ -177,6 +178,21 @@ TEST_F(KeptSettings, AreNotWhatPlayersVoteFor)
     EXPECT_EQ(getComment(), u"Welcome") << "the server has stopped";
     Restart();
     EXPECT_EQ(getComment(), u"Welcome");
+}
+
+TEST_F(KeptSettings, EndWhereThePlayerChoosesAnew)
+{
+    const CMwNodRef<CSystemConfig> config(new CSystemConfig);
+    CSystemConfig* const former = std::exchange(CSystemConfig::s_Instance, config.Get());
+    config->FileTransferEnableUpload = false;
+    Restart();
+    Call("EnableP2PUpload", { Bool(false) }, kRpcSuperAdmin);
+    for (const bool isAllowed : { false, true }) {
+        config->FileTransferEnableUpload = isAllowed;
+        Restart();
+        EXPECT_EQ((*Host)->Settings.AllowsUpload, isAllowed);
+    }
+    CSystemConfig::s_Instance = former;
 }
 
 TEST_F(KeptSettings, AreReadEachForItself)

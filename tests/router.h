@@ -1,0 +1,18 @@
+#pragma once
+
+#include "tests/web_server.h"
+
+// For a CScriptedWebServer: a home router whose description lies at "/description.xml". It leads ports wherever it is
+// told.
+inline std::string AnswerAsRouter(const std::string& request)
+{
+    constexpr const char* kDescription =
+        "<?xml version=\"1.0\"?><root xmlns=\"urn:schemas-upnp-org:device-1-0\"><device><deviceType>"
+        "urn:schemas-upnp-org:device:InternetGatewayDevice:1</deviceType><serviceList><service><serviceType>"
+        "urn:schemas-upnp-org:service:WANIPConnection:1</serviceType><controlURL>/control</controlURL>"
+        "</service></serviceList></device></root>";
+    if (request.starts_with("GET")) return WebAnswer("200 OK", kDescription);
+    const bool isAdded = request.find("#AddPortMapping") != request.npos;
+    return WebAnswer("200 OK", isAdded ? "<s:Envelope><s:Body><u:AddPortMappingResponse/></s:Body></s:Envelope>"
+                                       : "<s:Envelope><s:Body><u:DeletePortMappingResponse/></s:Body></s:Envelope>");
+}
