@@ -22,8 +22,11 @@ SUnseenFiles DescribeUnseenFiles(std::u16string_view folder, const SFolderListin
         const bool isOfWindows = hostName.ends_with(":Zone.Identifier"); // beside files that came from the web
         if (isOfWindows || !std::filesystem::is_regular_file(HostPath(folder) + hostName, error)) continue;
         const CFastStringInt name = FromForeignText(hostName);
+        const char* const advice = folder.size() + name.size() > kMaxPath
+                                       ? "Give %1 or its folders a shorter name: the game finds no path so long."
+                                       : "Rename %1: the game knows no such characters in names.";
         if (MatchPattern(std::u16string_view(name), pattern, isSame))
-            unseen.Nameless.push_back(FormatArgs("Rename %1: the game knows no such characters in names.", { name }));
+            unseen.Nameless.push_back(FormatArgs(advice, { name }));
     }
     return unseen;
 }
