@@ -10,7 +10,6 @@
 #include "game/session/ctn_network.h"
 #include "game/session/rounds/map_file.h"
 #include "game/session/tools/server_settings.h"
-#include "system/config/config.h"
 #include "system/crypto/digest.h"
 #include "system/crypto/stored_string.h"
 #include "system/engine.h"
@@ -214,21 +213,6 @@ SStoredSettings ReadFile()
     return stored;
 }
 
-// The player may have chosen otherwise since, in his own settings: what he has there now stands behind the value.
-std::optional<bool> FindOwnChoice(const CFastString& method)
-{
-    const CSystemConfig* const config = CSystemConfig::s_Instance;
-    if (config && method == "EnableP2PUpload") return config->FileTransferEnableUpload;
-    if (config && method == "EnableP2PDownload") return config->FileTransferEnableDownload;
-    return {};
-}
-
-bool IsOutdated(const CFastString& method, const std::vector<u8>& value)
-{
-    const std::optional<bool> choice = FindOwnChoice(method);
-    return choice && value.size() == sizeof(u32) + 1 && value.back() != u8(*choice);
-}
-
 // What others have set meanwhile stays. Tools may say the same in each round: then nothing is written.
 void SaveInFile(const FValues& settings)
 {
@@ -240,10 +224,8 @@ void SaveInFile(const FValues& settings)
     if (!stored.IsWhole) // they may have been there
         for (const char* const method : kClosing) stored.Lines.try_emplace(method);
     for (const auto& [method, value] : settings) {
-        std::vector<u8> bytes = value;
-        if (const std::optional<bool> choice = FindOwnChoice(method)) bytes.push_back(*choice);
         CFastString& line = stored.Lines[method];
-        if (Decipher(line) != bytes) isSaved &= !(line = Encipher(bytes)).empty();
+        if (Decipher(line) != value) isSaved &= !(line = Encipher(value)).empty();
     }
     for (const auto& [method, line] : stored.Lines) text.append(method).append("=").append(line).append("\n");
     if (!isSaved || (text != stored.Text && !file->WriteContent(text)))
@@ -346,11 +328,8 @@ void LoadServerSettings(CGameCtnNetwork& session)
     FValues& read = session.Kept->OfOwner;
     for (const auto& [method, line] : stored.Lines) {
         const std::optional<std::vector<u8>> value = Decipher(line);
-        if (value && IsOutdated(method, *value)) { // for good, however often he changes his mind
-            const auto choice = [&](CClassicArchive& archive) { DoFields(archive, *FindOwnChoice(method)); };
-            SaveInFile({ { method, WriteValue(choice) } });
-            continue;
-        }
+        if (!CurrentGame().IsServer && (method == "EnableP2PUpload" || method == "EnableP2PDownload"))
+            continue; // players have settings of their own for it
         const CFastString refusal = value ? ApplySetting(session, method, *value) : kUnreadable;
         if (refusal.empty())
             read[method] = *value;

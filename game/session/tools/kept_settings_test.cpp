@@ -6,7 +6,6 @@
 #include "game/session/messages/call_vote_form.h"
 #include "game/session/server_lists.h"
 #include "game/session/tools/votes.h"
-#include "system/config/config.h"
 #include "system/crypto/stored_string.h"
 #include "tests/game_tools.h"
 #include "tests/installation.h"
@@ -108,7 +107,7 @@ TEST_F(KeptSettings, OfOlderProgramsAreRead)
 // Whoever adds an option adds it here, too.
 TEST_F(KeptSettings, AreAllOptions)
 {
-    Restart();
+    Restart(true);
     const auto listMembers = [&] {
         CFastString answer = Call("GetServerOptions", { Int(2) }, kRpcSuperAdmin);
         Replace(answer, "<member>", "\1", 0, kAll);
@@ -142,7 +141,7 @@ TEST_F(KeptSettings, AreAllOptions)
                               Has(set[i], ">CurrentUse") || Has(set[i], "Ladder"); // which need a master server
         EXPECT_EQ(set[i] == before[i], isOfGame) << set[i];
     }
-    Restart();
+    Restart(true);
     EXPECT_EQ(listMembers(), set);
 }
 
@@ -186,22 +185,14 @@ TEST_F(KeptSettings, AreNotWhatPlayersVoteFor)
     EXPECT_EQ(getComment(), u"Welcome");
 }
 
-TEST_F(KeptSettings, EndWhereThePlayerChoosesAnew)
+TEST_F(KeptSettings, OfTransfersCountForServersAlone)
 {
-    const CMwNodRef<CSystemConfig> config(new CSystemConfig);
-    CSystemConfig* const former = std::exchange(CSystemConfig::s_Instance, config.Get());
-    for (const bool wasAllowed : { false, true }) {
-        config->FileTransferEnableUpload = wasAllowed;
-        Restart();
-        Call("EnableP2PUpload", { Bool(false) }, kRpcSuperAdmin);
-        for (const bool isAllowed : { false, true }) {
-            config->FileTransferEnableUpload = isAllowed;
-            Restart();
-            const bool isOfTool = isAllowed == wasAllowed && !wasAllowed; // else this host has what is usual
-            EXPECT_EQ((*Host)->Settings.AllowsUpload, !isOfTool) << wasAllowed;
-        }
+    Restart();
+    Call("EnableP2PUpload", { Bool(false) }, kRpcSuperAdmin);
+    for (const bool isDedicated : { false, true }) { // players have settings of their own for it
+        Restart(isDedicated);
+        EXPECT_EQ((*Host)->Settings.AllowsUpload, !isDedicated);
     }
-    CSystemConfig::s_Instance = former;
 }
 
 TEST_F(KeptSettings, AreReadEachForItself)
@@ -209,8 +200,8 @@ TEST_F(KeptSettings, AreReadEachForItself)
     Restart();
     Host->Do([&] { (*Host)->Lists->Guests.Add("ann"); });
     Call("SetMaxPlayers", { Int(0) }, kRpcSuperAdmin); // for guests alone
-    Call("EnableP2PUpload", { Bool(false) }, kRpcSuperAdmin);
+    Call("DisableHorns", { Bool(true) }, kRpcSuperAdmin);
     Restart();
     EXPECT_EQ((*Host)->GetCtnServerInfo().NextMaxPlayerCount, 0u);
-    EXPECT_FALSE((*Host)->Settings.AllowsUpload);
+    EXPECT_TRUE((*Host)->GetCtnServerInfo().DisableHorns);
 }
