@@ -225,7 +225,7 @@ void CGameCtnNetwork::OnRoundEnded()
     const u32 seconds = (CMwCmdBufferCore::s_Instance->Timer.NowMs - m_RoundStart) / 1000;
     profile->GameStats->Add({ map->Identifier, map->MapName, { .Times = { .InNetwork = seconds } } });
     profile->GameStats->Refresh();
-    if (CurrentGame().IsServer && App) App->SaveCurrentProfile(); // nobody says when such a program ends
+    if (App) App->SaveCurrentProfile(); // with what a mode keeps for all players: nobody says when the program ends
 }
 
 // What others say

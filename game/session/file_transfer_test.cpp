@@ -1,7 +1,11 @@
 #include "core/archive_fields.h"
 #include "core/log.h"
+#include "game/map/blocks/block.h"
+#include "game/map/blocks/block_skin.h"
+#include "game/map/document/challenge.h"
 #include "game/session/messages/tunnel_form.h"
 #include "game/session/rounds/map_content.h"
+#include "game/session/rounds/map_file.h"
 #include "game/session/sending.h"
 #include "net/transfer/peer.h"
 #include "tests/net_players.h"
@@ -167,6 +171,40 @@ TEST_F(GameTransfers, WhoTakesNothingCostsNobodyElse)
         if (getWaiting() != 0) meanwhile += getSent() - before;
     }
     EXPECT_GT(meanwhile, 50'000);
+}
+
+// Else he would be out before his turn comes.
+TEST_F(GameTransfers, WhatTheMapNeedsGoesBeforeSkins)
+{
+    const std::string skin(4'000'000, 'x'), sign = "sign";
+    const auto own = [&](const std::string& content, const char* name) -> CSystemPackDesc& {
+        Host.Files.Disk.Write(std::string("user/Skins/") + name, content);
+        return Host.Packs->GetPackDescForFid(*Host.Files->GetFidByPath(u":user:\\Skins\\" + Widen(name)));
+    };
+    own(skin, "a.tga");
+    Host.Machine->FileTransfer->SetNetworkRates(100'000, 60'000);
+    CSystemPackDesc& wanted = *Guest.Packs->GetOrCreatePackDesc(ComputeSha256(skin), u"Skins\\a.tga");
+    Guest.Machine.Do([&] { Guest.Packs->RequestFid(&wanted, ".", 0xFFFFFFFF); });
+    const auto& uploads = Host.Machine->FileTransfer->Uploads;
+    for (int i = 0; i < 5000 && (uploads.empty() || uploads[0]->CurrentOffset == 0); ++i) Run(1);
+    Host.Do([&] {
+        const CMwNodRef<CGameCtnChallenge> map(new CGameCtnChallenge);
+        const CMwNodRef<CGameCtnBlock>& block = map->Blocks.emplace_back(new CGameCtnBlock);
+        block->Skin = new CGameCtnBlockSkin;
+        block->Skin->PackDesc = &own(sign, "Sign.tga");
+        Host.Machine->MapFile->Map = map;
+        Host.Machine->MapContent->Prepare(false);
+    });
+    SNetPlayer<> newcomer{ "eve", 4 };
+    newcomer.Machine.Join(Host.Machine);
+    const auto hasSign = [&] {
+        const CSystemPackDesc* const pack = newcomer.Packs->FindPackDescByChecksum(ComputeSha256(sign));
+        return pack && pack->GetFid();
+    };
+    for (int i = 0; i < 1000 && !hasSign(); ++i)
+        for (SNetPlayer<>* const player : { &Host, &Guest, &newcomer }) player->Frame(20);
+    EXPECT_TRUE(hasSign());
+    EXPECT_FALSE(wanted.GetFid());
 }
 
 TEST_F(GameTransfers, NamesOfFilesThatNeverCameGoWithTheVisit)

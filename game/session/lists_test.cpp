@@ -49,6 +49,23 @@ TEST(GameServerLists, OutliveTheProgramWhateverWasLoaded)
     EXPECT_FALSE(next.Black.Has("bob")) << "that is saved by its name";
 }
 
+// Its owner plays beside his server, and ends the game.
+TEST(GameServerLists, OfAnotherProgramInTheSameFolderStay)
+{
+    CInstallation program;
+    SGameServerLists server, player, next;
+    server.Black.Add("old");
+    server.Black.SaveUsual();
+    player.Black.LoadUsual();
+    server.Black.Add("eve");
+    server.Black.Remove("old");
+    server.Black.SaveUsual();
+    player.Black.Add("bob");
+    player.Black.SaveUsual();
+    next.Black.LoadUsual();
+    EXPECT_EQ(next.Black.Get(), (std::vector<CFastString>{ "eve", "bob" }));
+}
+
 // A typing error costs nobody his list.
 TEST(GameServerLists, WhatCannotBeReadIsKept)
 {

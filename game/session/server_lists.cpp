@@ -98,7 +98,10 @@ bool CGameLoginFile::Load(const CFastStringInt& fileName, CFastString* error)
     }
     static_cast<CGameLoginList&>(*this) = read;
     FileName = name;
-    if (EqualsNoCase(ToUtf8(name), ToUtf8(GetUsualName()))) m_IsReadable = true;
+    if (EqualsNoCase(ToUtf8(name), ToUtf8(GetUsualName()))) {
+        m_Stored = read;
+        m_IsReadable = true;
+    }
     return true;
 }
 
@@ -118,6 +121,7 @@ void CGameLoginFile::LoadUsual()
 {
     CFastString error;
     Clear();
+    m_Stored.Clear();
     const CSystemFid* const file = FindFile(GetUsualName());
     m_IsReadable = !file || !file->Exists();
     if (!m_IsReadable && !Load({}, &error))
@@ -126,8 +130,17 @@ void CGameLoginFile::LoadUsual()
 
 void CGameLoginFile::SaveUsual()
 {
+    const CSystemFid* const stored = FindFile(GetUsualName());
+    if (!m_IsReadable || !stored) return;
+    CGameLoginFile file(Kind, Remark);
     CFastString error;
-    if (m_IsReadable && FindFile(GetUsualName()) && !Save(GetUsualName(), &error)) Log(error);
+    if (stored->Exists() && !file.Load({}, &error)) return Log(error + " The file stays as it is.");
+    for (const CFastString& login : m_Stored.Get())
+        if (!Has(login)) file.Remove(login);
+    for (const CFastString& login : Get())
+        if (!m_Stored.Has(login)) file.Add(login);
+    if (!file.Save({}, &error)) return Log(error);
+    m_Stored = *this;
 }
 
 static auto IsOf(const CFastString& login)

@@ -34,7 +34,8 @@ public:
     // read.
     bool Load(const CFastStringInt& fileName, CFastString* error);
     bool Save(const CFastStringInt& fileName, CFastString* error);
-    // From one start of the program to the next, whatever has been loaded meanwhile.
+    // From one start of the program to the next, whatever has been loaded meanwhile. Another program of the same folder
+    // changes its own logins.
     void LoadUsual();
     void SaveUsual(); // unless that would destroy what could not be read
 
@@ -46,6 +47,7 @@ private:
 
     const char *const Kind, *const Remark;
     CFastStringInt FileName = GetUsualName();
+    CGameLoginList m_Stored; // what this program knows of the usual file
     bool m_IsReadable = true;
 };
 

@@ -102,7 +102,7 @@ void CNetFileTransfer::ReleaseReceiveChannels(CNetSource& source)
 void CNetFileTransfer::AllocateSendChannels(CNetFileTransferUpload& upload)
 {
     ++NbOfCurrentUls;
-    upload.StartTime = upload.Peer->LastServedTime = GetNow();
+    upload.StartTime = GetNow();
     upload.NbChannelsUsedValidated = 0;
     GrowSendChannels(upload);
 }

@@ -189,10 +189,13 @@ void CNetFileTransferDownload::GetProgress(u32* done, u32* total) const
     *done = std::min(*done, *total);
 }
 
-bool CNetFileTransferDownload::ShouldAcceptOffer(u32 channels) const
+bool CNetFileTransferDownload::ShouldAcceptOffer(const CNetIPSource& giver, u32 channels) const
 {
+    constexpr u32 kPatience = 600'000; // ms: he has to serve others, too
     const u32 left = Manager.Receive.Left;
     if (!IsActive || !MayTransfer || !MayUsePeers() || channels == 0 || left == 0) return false;
+    const bool wouldStartAnew = m_WantsOneGiver && CurrentOffset != 0 && m_Giver.Get() != &giver;
+    if (wouldStartAnew && m_Peers.contains(m_Giver.Get()) && Now() - LastDataReception < kPatience) return false;
     u32 done, total;
     GetProgress(&done, &total);
     const CNetMasterServerDownload* const web = ActiveUrlSource ? ActiveUrlSource->MasterServerDownload.Get() : nullptr;

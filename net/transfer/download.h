@@ -50,7 +50,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     // For the sources.
     bool CanStartUrlSource() const;
     bool MayUsePeers() const;
-    bool ShouldAcceptOffer(u32 channels) const;
+    bool ShouldAcceptOffer(const CNetIPSource& giver, u32 channels) const;
     void BeginTransfer(CNetSource& source, const CNetFileTransferForm& offer);
     void EndTransfer();
     void TakeName(const CFastStringInt& name); // of a peer, where there is none

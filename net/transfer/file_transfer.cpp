@@ -667,8 +667,8 @@ void CNetFileTransfer::OnDownloadRequest(const CNetFileTransferForm& form, CNetC
                           download->NbOfEffectiveSources > 0;
     if (!desc || !GetSwitches(*desc).Upload || (!hasFile && !isComing)) return refuse(EReason::UnknownPack);
     constexpr u32 kMaxUploads = 1000, kMaxUploadsOfAll = 20000; // more are ignored
-    const u32 count = peer->CountUsers(ClassIdOf<CNetFileTransferUpload>);
-    if (count >= kMaxUploads || Uploads.size() >= kMaxUploadsOfAll) return;
+    if (peer->CountUsers(ClassIdOf<CNetFileTransferUpload>) >= kMaxUploads || Uploads.size() >= kMaxUploadsOfAll)
+        return;
 
     static u16 s_LastId = 0;
     const CMwNodRef<CNetFileTransferUpload> upload(
@@ -678,8 +678,5 @@ void CNetFileTransfer::OnDownloadRequest(const CNetFileTransferForm& form, CNetC
     upload->Name = hasFile ? desc->Name : download->Name;
     upload->TotalSize = hasFile ? u32(desc->GetFid()->GetSize()) : download->TotalSize;
     if (hasFile) upload->File = desc->GetFid();
-    upload->Round = count;
-    const auto place =
-        std::ranges::upper_bound(Uploads, upload->GetTurn(), {}, [](const auto& each) { return each->GetTurn(); });
-    Uploads.insert(place, upload);
+    Uploads.push_back(upload);
 }

@@ -71,6 +71,9 @@ class CNetFileTransfer : public CMwNod {
     virtual bool IsSessionConnection(const CNetConnection&) const { return false; }
     virtual bool IsAmongNeighbours() const { return false; } // who play in a private network
 
+    // What the game itself needs a content for: whatever is more urgent has a smaller number.
+    std::function<u32(const SSha256& checksum)> GetUrgency = [](const SSha256&) { return 0; };
+
     // For the transfers.
     static u32 GetNow();
     template <class F> static u16 NextId(u16* last, F isUsed) // never 0, which stands for none
@@ -142,7 +145,6 @@ private:
     void ShareStoredFile(const CNetFileTransferDownload& stored);
     bool StepDownload(CNetFileTransferDownload& download, u32 index, u32* activations); // false: it is to go
     void UpdateDownloads();
-    void SortUploads();
     void MakeRoomForUpload();
     void UpdateUploads();
     void RemovePeer(CNetIPSource& peer);

@@ -249,6 +249,7 @@ void CNetIPSource::UpdateConnections()
         ConnectionToTimeOut = Now() + NetTransferParams.IdleConnectionTimeout;
     else if (!isIdle || IsTimeReached(Now(), ConnectionToTimeOut)) {
         ConnectionToTimeOut = 0;
+        if (isIdle && IsConnecting) OnConnectFailed(); // whoever wanted it has not waited for so long
         if (isIdle) End(ConnectionTo);
     }
 }

@@ -75,7 +75,7 @@ class CNetIPSource : public CMwNod {
     u32 ConnectTimeOut = 0; // no attempt before
     u32 LastConnectionTime = 0, LastContactTime = 0;
     u32 LastSourceMessage = 0, LastUploadMessage = 0; // when each was last sent directly
-    u32 LastServedTime = 0;                           // when he last got channels
+    u32 LastServedTime = 0;                           // when he last had channels
     bool IsConnecting = false;
     bool ConnectionTested = false, ConnectionPossible = true;
     bool ThroughServerTested = false, ThroughServerPossible = true;

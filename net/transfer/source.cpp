@@ -280,7 +280,7 @@ void CNetSource::OnTransferStart(const CNetFileTransferForm& form, CNetConnectio
     Download.TakeName(form.Name);
     if (SourceState > EState::RefreshingDownload) return;
     MustSendRequest = false;
-    if (form.TotalSize != 0 && Download.ShouldAcceptOffer(form.NbChannels)) return AcceptOffer(form, connection);
+    if (form.TotalSize != 0 && Download.ShouldAcceptOffer(*Peer, form.NbChannels)) return AcceptOffer(form, connection);
     WaitInQueue(NetTransferParams.QueueTimeout);
     SendRefusal(&connection, EReason::NotNow, Download.PriorityLevel);
 }

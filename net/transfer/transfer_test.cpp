@@ -359,6 +359,38 @@ TEST_F(FileTransfer, WhatALiarSendsIsNotStored)
     }
 }
 
+// Another one would start anew each time that the first one has to serve somebody else.
+TEST_F(FileTransfer, WhoeverHasToGiveTheWholeIsWaitedFor)
+{
+    SPlayer &liar = AddPlayer(), &player = AddPlayer();
+    liar.Own(Content);
+    liar.Files.Disk.Write("user/Skins/a.tga", std::string(Content.size(), 'x'));
+    player.Know(liar);
+    CSystemPackDesc& desc = player.Want(Content);
+    const CNetFileTransferDownload& download = *player.Transfer.FindDownload(desc);
+    ASSERT_TRUE(RunUntil([&] { return download.DownloadState == EDownload::FinishingWrites; }));
+    ASSERT_TRUE(RunUntil([&] { return download.Sources.empty(); }));
+    size_t received = 0;
+    player.Client.Filter = player.Server.Filter = [&](const CNetFileTransferForm& form) {
+        received += form.Bytes.size();
+        return true;
+    };
+    for (int i = 0; i < 2; ++i) {
+        SPlayer& honest = AddPlayer();
+        honest.Own(Content);
+        honest.Bandwidth = 30000;
+        player.Know(honest);
+    }
+    ASSERT_TRUE(RunUntil([&] { return download.CurrentOffset != 0; }));
+    SPlayer& giver = *Players[Players[2]->Transfer.Send.Used == 0 ? 3 : 2];
+    giver.Bandwidth = 0;
+    giver.Transfer.Uploads.at(0)->StopTransfer();
+    Run(1500);
+    giver.Bandwidth = 30000;
+    ASSERT_TRUE(RunUntil([&] { return desc.GetFid(); }));
+    EXPECT_LT(received, Content.size() * 3 / 2);
+}
+
 TEST_F(FileTransfer, APeersAddressServesOnce)
 {
     CScriptedWebServer web([&](const std::string&) {
@@ -698,6 +730,7 @@ TEST_F(FileTransfer, WhoPlaysHereIsServedFirst)
     const u32 playerKey = player.Transfer.P2PKey;
     for (u32 i = 1; i <= 10; ++i) ask(playerKey + i, 0);
     ask(playerKey, 30);
+    Run(1);
     ASSERT_EQ(owner.Transfer.Uploads.size(), 11u);
     EXPECT_EQ(owner.Transfer.Uploads[0]->Peer->P2PKey, playerKey);
 }
@@ -902,6 +935,29 @@ TEST_F(FileTransfer, TheSessionBringsPeersTogether)
     EXPECT_TRUE(peer->ConnectionFrom);
 }
 
+// Else nobody would ever try the way through the session.
+TEST_F(FileTransfer, AnAttemptThatNobodyWaitsForCountsToo)
+{
+    SPlayer& player = AddPlayer();
+    CNetTcpUnconnectedServerSocket silent; // once it has no room for more
+    SSockAddr address = SockAddrFromOctets(127, 0, 0, 100);
+    ASSERT_TRUE(silent.Open(true, &address.Port, address));
+    silent.Listen(0);
+    CNetTcpConnectedSocket others[3];
+    for (CNetTcpConnectedSocket& other : others) {
+        CNetTcpUnconnectedClientSocket socket;
+        u16 port = 0;
+        ASSERT_TRUE(socket.Open(true, &port, {}));
+        other = socket.Connect(address);
+    }
+    CNetIPSource* const peer = player.Transfer.AddIPSource({ .Address = address, .Key = 1 });
+    CSystemPackDesc& desc = player.Want("x");
+    ASSERT_TRUE(RunUntil([&] { return peer->IsConnecting; }));
+    player.Transfer.CancelDownloadOfPack(desc);
+    ASSERT_TRUE(RunUntil([&] { return !peer->ConnectionTo; }));
+    EXPECT_EQ(Member<u32>(*peer, "ConnectionAttempt"), 1u);
+}
+
 TEST_F(FileTransfer, RunsAsFastAsItsChannelsAllow)
 {
     const std::string content = MakeContent(3000000);
@@ -975,7 +1031,7 @@ TEST_F(FileTransfer, AShortageTakesFromTheLeastUrgent)
     };
     ASSERT_TRUE(RunUntil([&] { return held() == std::vector<u32>{ 10, 10, 10 }; }));
     owner.Bandwidth = 29000;
-    Run(200);
+    Run(110);
     EXPECT_EQ(held(), (std::vector<u32>{ 10, 10, 10 })) << "one does not count";
     owner.Bandwidth = 17000;
     Run(99);

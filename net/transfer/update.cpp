@@ -75,15 +75,16 @@ bool CNetFileTransfer::StepDownload(CNetFileTransferDownload& download, u32 inde
     return true;
 }
 
-void CNetFileTransfer::SortUploads()
+// Who plays here goes before strangers, and what a map needs before skins: without it nobody can play. Among equals a
+// place is somebody's for half a minute, and then until a player waits who has none: so neither slow lines, nor large
+// files, nor who wants a lot at once hold up the others. What a request claims counts last: anybody may claim anything.
+static auto GetTurn(const CMwNodRef<CNetFileTransferUpload>& upload)
 {
-    bool hasChanged = false;
-    for (const auto& upload : Uploads) hasChanged |= upload->RefreshPriority();
-    if (hasChanged) std::ranges::stable_sort(Uploads, {}, [](const auto& upload) { return upload->Rank; });
-    std::unordered_map<const CNetIPSource*, u32> rounds;
-    for (const auto& upload : Uploads) upload->Round = rounds[upload->Peer.Get()]++;
-    const auto turn = [](const auto& upload) { return upload->GetTurn(); };
-    if (!std::ranges::is_sorted(Uploads, {}, turn)) std::ranges::stable_sort(Uploads, {}, turn);
+    constexpr u32 kTurn = 30'000; // ms
+    const bool isServed = upload->NbChannelsUsed > 0, canBeServed = isServed || upload->IsReadyToStart();
+    const bool isUndisturbed = isServed && CNetFileTransfer::GetNow() - upload->StartTime < kTurn;
+    return std::tuple(!canBeServed, upload->Peer->IsStranger, upload->Urgency, !isUndisturbed,
+                      upload->Peer->LastServedTime, !isServed, upload->PriorityLevel);
 }
 
 // Whoever is next takes the place of the last one whose turn comes after his.
@@ -102,7 +103,11 @@ void CNetFileTransfer::MakeRoomForUpload()
 void CNetFileTransfer::UpdateUploads()
 {
     const SNetFileTransferParams& params = NetTransferParams;
-    SortUploads();
+    for (const auto& upload : Uploads) {
+        upload->RefreshPriority();
+        if (upload->NbChannelsUsed > 0) upload->Peer->LastServedTime = GetNow();
+    }
+    if (!std::ranges::is_sorted(Uploads, {}, GetTurn)) std::ranges::stable_sort(Uploads, {}, GetTurn);
     MakeRoomForUpload();
 
     const u32 limit = Send.BandwidthLimit, sent = m_Sent->GetTotal();

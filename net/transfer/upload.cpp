@@ -57,6 +57,7 @@ CNetFileTransferUpload::CNetFileTransferUpload(CNetFileTransfer& manager, CNetIP
       LastMessageTime(request.TimeStamp)
 {
     Checksum = request.Checksum;
+    Urgency = Manager.GetUrgency(Checksum);
     PriorityLevel = ComputePriority();
     if (&connection == Peer->ConnectionFrom.Get()) UseConnection(Incoming);
 }
@@ -69,24 +70,12 @@ u32 CNetFileTransferUpload::ComputePriority() const
     return DownloadPriorityLevel * 10 + way;
 }
 
-bool CNetFileTransferUpload::RefreshPriority()
+void CNetFileTransferUpload::RefreshPriority()
 {
     const u32 old = PriorityLevel, level = ComputePriority();
-    if (UploadState == EState::Done) return false;
+    if (UploadState == EState::Done || level == old) return;
     if (NbChannelsUsed > 0 && old < kBackground && level >= kBackground) StopTransfer();
     PriorityLevel = level;
-    const std::tuple rank(level >= kBackground, NbChannelsUsed == 0, level); // a little more urgency stops nothing
-    return std::exchange(Rank, rank) != rank;
-}
-
-// Whether he takes nothing, little, or a lot of the largest file.
-CNetFileTransferUpload::EStage CNetFileTransferUpload::GetStage() const
-{
-    constexpr u32 kLongestPause = 30'000, kLongestTurn = 300'000; // ms
-    if (NbChannelsUsed == 0) return EStage::Waiting;
-    const bool isOverdue =
-        Now() - std::max(StartTime, LastSentTime) > kLongestPause || Now() - StartTime > kLongestTurn;
-    return isOverdue ? EStage::Overdue : EStage::Running;
 }
 
 bool CNetFileTransferUpload::HasWay() const { return Connection || Peer->IsReachableDirectly() || Peer->CanRelay(); }
@@ -279,6 +268,7 @@ bool CNetFileTransferUpload::TakeMessage(const CNetFileTransferForm& form, CNetC
     Peer->OnMessage(connection);
     if (form.TimeStamp < LastMessageTime || UploadState == EState::Done) return false;
     LastMessageTime = form.TimeStamp;
+    Urgency = Manager.GetUrgency(Checksum); // what was for the next map may be for this one by now
     ValidityTimeOut = Now() + NetTransferParams.UploadValidity;
     return true;
 }

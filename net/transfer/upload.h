@@ -5,7 +5,6 @@
 #include "net/transfer/transfer_nod.h"
 
 #include <deque>
-#include <tuple>
 
 // A file that another player has asked for: it waits for its turn, offers channels, and sends what they carry.
 class CNetFileTransferUpload : public CNetFileTransferNod, public CNetPeerUser {
@@ -18,13 +17,7 @@ class CNetFileTransferUpload : public CNetFileTransferNod, public CNetPeerUser {
     ~CNetFileTransferUpload() override;
 
     bool ShouldRemove(u32 index, bool* wantsRefusal);
-    bool RefreshPriority(); // true when its rank has changed
-    // Anybody may claim a priority, under any number of names. So those who play here are served before all others,
-    // everybody's first request before anybody's second one, and whoever was served last waits for longest.
-    auto GetTurn() const
-    {
-        return std::tuple(Peer->IsStranger, Round, GetStage(), Peer->LastServedTime, PriorityLevel);
-    }
+    void RefreshPriority();
     bool IsReadyToStart();
     void ReadStep();
     void Step();
@@ -41,9 +34,8 @@ class CNetFileTransferUpload : public CNetFileTransferNod, public CNetPeerUser {
 
     const u16 IdUpload, IdDownload, IdSource;
     EState UploadState = EState::OnQueue;
-    u32 DownloadPriorityLevel, PriorityLevel = 0; // smaller ones go first
-    std::tuple<bool, bool, u32> Rank;             // among the requests of his player: smaller ones go first
-    u32 Round = 0;                                // how many of them go before
+    u32 DownloadPriorityLevel, PriorityLevel = 0; // as the other one claims
+    u32 Urgency = 0;                              // as the game here knows it. Smaller ones go first
     u32 StartTime = 0;                            // when it got its channels
     u32 NbChannelsUsed = 0, NbChannelsUsedValidated = 0;
     bool IsActive = true, MustBeActive = true;
@@ -56,8 +48,6 @@ private:
         std::unique_ptr<CSystemFile::AsyncIOData> Operation = nullptr;
         bool IsRead() const { return !Operation && Requested == Data.size(); }
     };
-    enum class EStage { Running, Waiting, Overdue }; // the last: it holds channels, and gives way to who waits
-    EStage GetStage() const;
     bool HasWay() const;
     bool TakeMessage(const CNetFileTransferForm& form, CNetConnection& connection);
     u32 ComputePriority() const;

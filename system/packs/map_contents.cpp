@@ -41,7 +41,7 @@ struct SNoted : SListed {
     }
 };
 struct SNote {
-    CFastStringInt Place; // of the file: as long as it is there, the cache keeps what it needs
+    CFastStringInt Place; // of a file of the user: as long as it is there, the cache keeps what it needs
     std::vector<SNoted> Contents;
 
     void Archive(CClassicArchive& archive)
@@ -133,7 +133,10 @@ void CSystemPackManager::KeepContentsOfFile(const CSystemFid& file, const FConte
 {
     const SSha256 digest = m_CacheFolder && !contents.empty() ? ComputeFidChecksum(file) : SSha256();
     if (digest == SSha256()) return;
-    SNote note{ file.GetFullFileName(true), {} };
+    const CFastStringInt path = GetPath(kFolderOfNotes, digest);
+    SNote note;
+    note.Place = CMadeWith::IsAsked() ? file.GetFullFileName(true)
+                                      : Read<SNote>(m_CacheFolder->GetFidByPath(path)).Place; // he may have a copy
     for (const auto& content : contents) {
         CSystemPackDesc* const own = FindOwn(content->Name); // it may be the content itself, made anew
         const SNoted& noted =
@@ -143,7 +146,7 @@ void CSystemPackManager::KeepContentsOfFile(const CSystemFid& file, const FConte
             if (const std::unique_ptr<CClassicBuffer> bytes = content->GetFid()->OpenForReading())
                 WriteInCache(MakeCacheFileName(noted.Name, noted.Checksum), bytes->ReadRest());
     }
-    WriteInCache(GetPath(kFolderOfNotes, digest), Write(std::move(note)));
+    WriteInCache(path, Write(std::move(note)));
 }
 
 CSystemPackManager::FContents CSystemPackManager::FindContentsOfFile(const CSystemFid& file, bool isByUser)
@@ -158,7 +161,7 @@ CSystemPackManager::FContents CSystemPackManager::FindContentsOfFile(const CSyst
         const bool isAtWork = own && own->TakeChecksum() != noted.Own;
         AddIfHere(contents, isAtWork ? own : FindBytes(noted.Checksum, noted.Name, noted.Url));
     }
-    if (!note.Contents.empty() && !IsThere(note, *stored)) { // it was moved
+    if (!note.Contents.empty() && !IsThere(note, *stored)) { // it was moved, or nobody had asked for it before
         note.Place = file.GetFullFileName(true);
         stored->WriteContent(Write(std::move(note)));
     }
@@ -212,6 +215,6 @@ void CMadeWith::Archive(const CClassicArchive& archive, FContents& contents)
 void CMadeWith::NoteFor(CSystemFid& file) const
 {
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    if (s_IsNoted && packs && !m_Contents.empty() && GetSharing(file) != ESharing::Never)
+    if (packs && !m_Contents.empty() && GetSharing(file) != ESharing::Never)
         packs->KeepContentsOfFile(file, m_Contents);
 }

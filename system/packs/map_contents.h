@@ -21,20 +21,21 @@ public:
     static void Add(CSystemPackDesc& content);                                // if a file is written
     void NoteFor(CSystemFid& file) const;
 
-    // While this lives nothing is noted. What the game saves by itself, round after round, would fill the cache for
-    // good.
-    class CNothing {
+    // While this lives the game saves by itself, round after round. The cache need not keep what such a file was made
+    // with: it would be full for good.
+    class CUnasked {
     public:
-        CNothing() = default;
-        CNothing(const CNothing&) = delete;
-        ~CNothing() { s_IsNoted = m_WasNoted; }
+        CUnasked() = default;
+        CUnasked(const CUnasked&) = delete;
+        ~CUnasked() { s_IsAsked = m_WasAsked; }
 
     private:
-        const bool m_WasNoted = std::exchange(s_IsNoted, false);
+        const bool m_WasAsked = std::exchange(s_IsAsked, false);
     };
+    static bool IsAsked() { return s_IsAsked; }
 
 private:
-    static inline bool s_IsNoted = true;
+    static inline bool s_IsAsked = true;
     FContents m_Contents;
     static inline CMadeWith* s_Current = nullptr;
     CMadeWith* const m_Former = std::exchange(s_Current, this);

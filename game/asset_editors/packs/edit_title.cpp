@@ -146,11 +146,15 @@ static bool IsTitleBegun(const CFastString& id)
     return file && file->Exists();
 }
 
-// Neither begun here nor published from another computer.
+// Neither published nor that of another one here: what he has begun under its name goes on.
 bool CGameEditorPacks::IsTitleNameFree(const CFastString& name) const
 {
     return std::ranges::none_of(ListTitleIds(*m_App, name), [&](const CFastString& id) {
-        return IsTitleBegun(id) || std::ranges::find(m_Existing, id, &SExistingPack::TitleId) != m_Existing.end();
+        SDrovaTitleDesc begun;
+        CFastString error;
+        const bool isOther = IsTitleBegun(id) && ReadTitleDescXml(*GetTitleFile(CMwId(id)), &begun, &error) &&
+                             StripStyleCodes(begun.Name) != StripStyleCodes(m_Contents.Desc.Name);
+        return isOther || std::ranges::find(m_Existing, id, &SExistingPack::TitleId) != m_Existing.end();
     });
 }
 

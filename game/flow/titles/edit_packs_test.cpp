@@ -919,4 +919,13 @@ TEST_F(PackEditor, KeepsWhatWasTypedWhenTheNextPackIsBegun)
     for (int i = 0; i < 5; ++i) Step();
     EXPECT_FALSE(Member<bool>(GetEditor(), "PackInfo_IsTitlePack"));
     EXPECT_NE(Files.Disk.Read("user/Packs/Foo@ada/DrovaSphereTitle.xml").find("file://Foo.xml"), std::string::npos);
+
+    // He comes back from trying it, say, and goes on under its name.
+    for (const char16_t* const written : { u"Foo", u"Bar" }) { // by hand, since
+        Files.Disk.Write("user/Packs/Foo@ada/DrovaSphereTitle.xml",
+                         "<drovasphere_title><name>" + ToUtf8(written) + "</name></drovasphere_title>");
+        WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"$f00Foo"));
+        Do("PackInfo_EditTitle");
+        EXPECT_EQ(Dialogs->String, written == std::u16string_view(u"Foo") ? u"Foo" : u"Foo2");
+    }
 }

@@ -33,7 +33,10 @@
 
 #include <algorithm>
 
-CGameMapContent::CGameMapContent(CGameCtnNetwork& session) : m_Session(session) {}
+CGameMapContent::CGameMapContent(CGameCtnNetwork& session) : m_Session(session)
+{
+    session.FileTransfer->GetUrgency = [this](const SSha256& checksum) { return GetUrgency(checksum); };
+}
 CGameMapContent::~CGameMapContent() = default;
 
 std::vector<SGameCtnIdentifier> CGameMapContent::GetVehicles() const
@@ -403,6 +406,15 @@ CMwRoutineOf<bool> CGameMapContent::FetchItems()
     m_Told = m_Current.Files;
     if (m_Session.PackManager) m_Session.PackManager->KeepContentsOfMap(uid.GetText(), *m_Told);
     co_return true;
+}
+
+u32 CGameMapContent::GetUrgency(const SSha256& checksum) const
+{
+    const auto isIt = [&](const FPack& file) { return file && file->Checksum == checksum; };
+    if (std::ranges::any_of(m_Current.Files, isIt)) return 0;
+    const bool isOfNext =
+        isIt(m_Next.Pack) || checksum == m_Next.DecorationChecksum || std::ranges::any_of(m_Next.Files, isIt);
+    return isOfNext ? 1 : 2;
 }
 
 // What is fetched

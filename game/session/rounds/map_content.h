@@ -40,6 +40,9 @@ public:
     const std::vector<CMwNodRef<CSystemPackDesc>>* GetTold() const { return m_Told ? &*m_Told : nullptr; }
     SGameMapFile ReadMap(std::vector<u8> bytes) const; // which names files as the host has them
 
+    // Of a content that others ask for: 0 for the current map, 1 for the next one, 2 for nothing that stops a game.
+    u32 GetUrgency(const SSha256& checksum) const;
+
     // Fetches things in another order once something has changed: each frame.
     void OnNeedsChanged() { m_AreNeedsKnown = false; }
     void UpdateDownloads();

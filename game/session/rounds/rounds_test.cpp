@@ -1,12 +1,14 @@
 #include "core/archive_fields.h"
 #include "core/log.h"
 #include "core/text/encode.h"
+#include "game/application/ctn_app.h"
 #include "game/map/blocks/block.h"
 #include "game/map/blocks/block_skin.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/challenge_info.h"
 #include "game/players/player_services.h"
 #include "game/players/player_tags.h"
+#include "game/profile/profile.h"
 #include "game/session/drova_sphere_network.h"
 #include "game/session/listener.h"
 #include "game/session/messages/ctn_form.h"
@@ -228,6 +230,25 @@ TEST_F(NetRounds, PlayersAreToldWhyTheyCannotPlay)
         EXPECT_NE(Log.Text.find(reason), Log.Text.npos) << Log.Text;
         EXPECT_EQ(Host.Machine->PlayerInfos.size(), 1u);
     }
+}
+
+// Modes keep points for all players in the profile of who hosts the game, and programs end at any moment.
+TEST_F(NetRounds, AreInTheProfileAtOnce)
+{
+    struct CSavingGame : CGameCtnApp {
+        bool SaveCurrentProfile() override { return ++SaveCount; }
+        int SaveCount = 0;
+    };
+    const CMwNodRef<CSavingGame> game = new CSavingGame;
+    const CMwNodRef<CGamePlayerProfile> profile = new CGamePlayerProfile;
+    profile->Init();
+    profile->BindTitle("Racing");
+    Host.Machine.Game.Profile = profile.Get();
+    Host.Machine->MapFile->Map = Host.MakeMap("Bay", u"Bay");
+    Host.Machine->App = game.Get();
+    Host.Do([&] { Host.Machine->OnRoundEnded(); });
+    Host.Machine->App = nullptr;
+    EXPECT_EQ(game->SaveCount, 1);
 }
 
 TEST(NetMaps, AreKnownByACheckValueOfTheGame)

@@ -130,17 +130,19 @@ static u32 GetTeam(const CGameNetPlayerInfo& player)
     return static_cast<const CGamePlayerInfo&>(player).PlaygroundTeamRequested;
 }
 
+// Many come at once, while a map is loaded: who has not begun to play yet counts, too.
 void AssignTeam(CGameCtnNetwork& session, u8 player)
 {
-    const CGameNetPlayerInfo* const info = FindPlayerInfoById(session, player);
+    auto* const info = static_cast<CGamePlayerInfo*>(FindPlayerInfoById(session, player));
     const auto former = info ? session.FormerTeams.find(info->GetLogin()) : session.FormerTeams.end();
-    if (former != session.FormerTeams.end()) return SetTeam(session, player, former->second);
     const auto count = [&](u32 team) {
-        return std::ranges::count_if(session.PlayingPlayers, [&](const auto& each) {
-            return each->GetPlayerId() != player && GetTeam(*each) == team;
+        return std::ranges::count_if(session.PlayerInfos, [&](const auto& each) {
+            return each.Get() != info && each->IsPerson() && !each->WishSpectator && GetTeam(*each) == team;
         });
     };
-    SetTeam(session, player, count(2) < count(1) ? 2 : 1);
+    const u32 team = former != session.FormerTeams.end() ? former->second : count(2) < count(1) ? 2 : 1;
+    SetTeam(session, player, team);
+    if (info) info->PlaygroundTeamRequested = team; // as he will say himself
 }
 
 void BalanceTeams(CGameCtnNetwork& session)

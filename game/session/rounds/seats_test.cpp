@@ -109,11 +109,20 @@ TEST_F(NetSeats, NewcomersStrengthenTheSmallerTeam)
         Run(5);
         return TeamOf(bob);
     };
-    std::erase(Host->PlayingPlayers, Host->LocalPlayer);
+    Host->LocalPlayer->WishSpectator = true;
     EXPECT_EQ(setTeams(2), 1u);
     EXPECT_EQ(setTeams(1), 2u);
-    std::erase_if(Host->PlayingPlayers, [&](const auto& player) { return player->GetPlayerId() == IdOf(ada); });
+    OnHost(ada).WishSpectator = true;
     EXPECT_EQ(setTeams(1), 1u) << "they are equal";
+}
+
+TEST_F(NetSeats, WhoComeTogetherPlayAgainstEachOther)
+{
+    for (const char* login : { "a", "b", "c", "d" }) Players.emplace_back(std::make_unique<CPlayer>(login))->Join(Host);
+    Run(20);
+    for (const auto& player : Players) player->Do([&] { SetGameState(**player, kNetPreparing, true); });
+    Run(100);
+    EXPECT_EQ(std::ranges::count_if(Players, [](const auto& player) { return TeamOf(*player) == 2; }), 2);
 }
 
 TEST_F(NetSeats, WhoComesBackKeepsHisTeam)

@@ -63,8 +63,8 @@ CFastString SaveCurrentReplay(CGameCtnNetwork& session, const CFastStringInt& as
     PathEnsureExtension(name, ".Replay.Kvz");
     if (!LeadsDown(name) || !IsLegalPath(name)) return kFailed;
     const CMwNodRef<CSystemFid> file = UserFolders().FindFid(kReplaysFolder, GetAutoSaveFolder(session) + name, true);
-    std::optional<CMadeWith::CNothing> nothing;
-    if (asked.empty()) nothing.emplace();
+    std::optional<CMadeWith::CUnasked> unasked;
+    if (asked.empty()) unasked.emplace();
     const bool isSaved = file && CSystemArchiveNod::SaveNodToFid(*file, *replay);
     if (file) file->UnlinkNod();
     if (!isSaved) return kFailed;

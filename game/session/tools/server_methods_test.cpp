@@ -326,8 +326,11 @@ TEST_F(ServerTools, ReplaysStayBelowTheirFolder)
     CGameCtnGhost& ghost = playground.Replay->CreatePlayerGhost(nullptr, {});
     ghost.Result.RaceTime = 1000;
     Packs.SetCacheFolder(&Files->GetUserFolder()->GetOrCreateFolderByPath(u"Cache\\"), 1 << 20);
-    Files.Disk.Write("user/Cache/Skin.zip", "of a guest");
-    ghost.Driver.SetSkin(&Packs.GetPackDescForFid(*Files->GetFidByPath(u":user:\\Cache\\Skin.zip")));
+    const SSha256 checksum = ComputeSha256("of a guest");
+    const CFastStringInt skin = u"Cache\\" + CSystemPackManager::MakeCacheFileName(u"Car.zip", checksum);
+    CSystemFid* const skinFile = Files->GetUserFolder()->GetOrCreateFidByPath(skin);
+    ASSERT_TRUE(skinFile->WriteContent("of a guest"));
+    ghost.Driver.SetSkin(&Packs.FindOrCreatePackDesc(checksum, u"Car.zip", skinFile));
     (*Host)->NetPlayground = &playground;
     const auto save = [&](const char* name) { return Call("SaveCurrentReplay", { name }); };
     CallAll("SetServerName", { "My $f00server" });
@@ -342,7 +345,15 @@ TEST_F(ServerTools, ReplaysStayBelowTheirFolder)
     EXPECT_NE(Files.Disk.Read("user/Replays/My server/Autosaves/best.Replay.Kvz"), "");
     Host->Do([&] { (*Host)->OnRoundEnded(); });
     EXPECT_EQ(count(".Replay.Kvz"), 2) << "each round is kept";
-    EXPECT_EQ(count(".bin"), 1) << "for the one that was asked for the cache keeps its skins";
+    EXPECT_EQ(count(".bin"), 2) << "both tell whose skins they show";
+    const auto isSkinKept = [&] {
+        Packs.SetCacheMaxBytes(1);
+        Packs.TrimCache();
+        return skinFile->Exists();
+    };
+    EXPECT_TRUE(isSkinKept());
+    std::filesystem::remove(Files.Disk.Host / "user/Replays/My server/Autosaves/best.Replay.Kvz");
+    EXPECT_FALSE(isSkinKept()) << "nobody has asked for the other one";
     (*Host)->NetPlayground = nullptr;
     EXPECT_TRUE(Has(Call("SaveCurrentReplay", { "" }), "No replay to save"));
     EXPECT_TRUE(Has(Call("SaveBestGhostsReplay", { "bob", "" }), "Not Supported."));
