@@ -141,6 +141,24 @@ void CheckOrigin(const CPlugTree& part)
         Note(Quote(part) + fault + ", and do not apply its location. FBX files lose origins: export Collada or .3ds.");
 }
 
+// Doors open about the y axes of their nodes, hood and trunk about the x axes, and the front light shines along z.
+void CheckTurn(const CPlugTree& part)
+{
+    const CFastString name = GetName(part);
+    const GmIso4 place = GetPlaceWithoutScale(part.Location);
+    float upright = 1;
+    if (name == "sLDoor" || name == "sRDoor")
+        upright = place.GetAxisY().y;
+    else if (name == "sHood" || name == "sTrunk")
+        upright = place.GetAxisX().x;
+    else if (name == "LightFProj")
+        upright = place.GetAxisZ().z;
+    if (upright < 0.7f) // some hinges are a little inclined
+        Note(Quote(part) + (name[0] == 's' ? " opens" : " shines") +
+             " another way, as it is turned: apply its rotation (in Blender, Object > Apply > Rotation), and export "
+             "Collada with \"Apply Global Orientation\".");
+}
+
 void CheckPart(const CPlugTree& part)
 {
     if (ShowsInside(part))
@@ -148,6 +166,7 @@ void CheckPart(const CPlugTree& part)
              " shows its inside: apply its scale, then recalculate its normals (in Blender, Mesh > Normals > " +
              "Recalculate Outside).");
     CheckOrigin(part);
+    CheckTurn(part);
 }
 
 void CheckHinge(const TiXmlElement& part)

@@ -36,6 +36,8 @@ std::vector<std::pair<std::string, std::string>> ReadZip(const std::filesystem::
         unzGetCurrentFileInfo(zip, &info, name, sizeof name, nullptr, 0, nullptr, 0);
         constexpr uLong kUtf8Name = 0x800;
         EXPECT_TRUE(!(info.flag & kUtf8Name) || FromHostText(name)) << "no program opens such an archive";
+        EXPECT_TRUE(!(info.flag & kUtf8Name) || (info.version >> 8 == 3 && info.external_fa >> 16 == 0100644))
+            << "\"unzip\" garbles the name, or makes a file that nobody may read";
         std::string content(info.uncompressed_size, '\0');
         unzOpenCurrentFile(zip);
         EXPECT_EQ(unzReadCurrentFile(zip, content.data(), unsigned(content.size())), int(content.size()));
@@ -210,6 +212,39 @@ TEST(CarSkinCommand, TellsWhatDoesNotOpenAtItsHinge)
             EXPECT_EQ(program.Errors.find('"' + std::string(part) + "\" opens about its origin") != std::string::npos,
                       origin != kAtHinge)
                 << part << origin;
+    }
+}
+
+// As Blender leaves them that were turned as objects.
+TEST(CarSkinCommand, TellsWhatOpensAboutAnotherAxis)
+{
+    constexpr GmVec3 x{ 1, 0, 0 }, y{ 0, 1, 0 }, z{ 0, 0, 1 }; // z is up
+    const struct {
+        const char* Name;
+        GmVec3 Middle, Half, Hinge;
+        std::vector<GmVec3> Turned;
+    } parts[] = {
+        { "sLDoor", { 0.85f, 0, 0.7f }, { 0.05f, 0.5f, 0.3f }, { 0.85f, -0.5f, 0.7f }, { x, z, -y } },
+        { "sHood", { 0, -1.4f, 1.1f }, { 0.7f, 0.5f, 0.05f }, { 0, -0.9f, 1.1f }, { -x, -y, z } },
+        { "LightFProj", { 0, -2, 0.7f }, { 0.1f, 0.1f, 0.1f }, { 0, -2, 0.7f }, { x, z, -y } },
+    };
+    for (const bool isTurned : { false, true }) {
+        SSkinFolders program;
+        std::vector<S3dsTestMesh> boxes{ Make3dsBox("sBody", { -0.8f, -2, 0.2f }, { 0.8f, 2, 1 }) };
+        std::vector<S3dsTestNode> nodes{ { .Name = "sBody" } };
+        for (const auto& [name, middle, half, hinge, turned] : parts) {
+            boxes.push_back(Make3dsBox(name, middle - half, middle + half));
+            boxes.back().Matrix = isTurned ? turned : std::vector<GmVec3>{ x, y, z };
+            boxes.back().Matrix.push_back(hinge);
+            nodes.push_back({ .Name = name, .Id = u16(nodes.size()), .Pivot = hinge, .Positions = { hinge } });
+        }
+        const std::vector<u8> car = Write3ds(boxes, nodes, "Blender");
+        program.Write("New/MainBody.3ds", { reinterpret_cast<const char*>(car.data()), car.size() });
+        EXPECT_EQ(program.Run({ "CarSkin", "New", "MySkin" }), 0);
+        EXPECT_EQ(program.Errors.empty(), !isTurned) << program.Errors;
+        for (const char* note :
+             { "\"sLDoor\" opens another way", "\"sHood\" opens another way", "\"LightFProj\" shines another way" })
+            EXPECT_EQ(program.Errors.find(note) != std::string::npos, isTurned) << note;
     }
 }
 

@@ -68,7 +68,8 @@ std::optional<std::vector<CFastStringInt>> FindSources(std::u16string_view folde
     for (const auto* lines : { &unseen.Twins, &unseen.Nameless })
         for (const CFastStringInt& line : *lines) isPattern ? result.FailAside(line) : Note(line);
     std::vector<CFastStringInt> names;
-    for (const SFileEntry& file : listing->Files) names.push_back(file.Name);
+    for (const SFileEntry& file : listing->Files)
+        if (IsLegalPath(file.Name)) names.push_back(file.Name);
     if (names.size() == 1) NoteNamesake(folder, names[0]);
     return names;
 }

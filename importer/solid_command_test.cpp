@@ -77,9 +77,11 @@ TEST(SolidCommand, WritesASolidBesideItsSource)
 TEST(SolidCommand, ConvertsTheFileThatWasNamed)
 {
     CProgram program;
-    for (const char* name :
-         { "cars/truck.3ds", "Cars/truck.3ds", "cars/real/sub/x", "cars/real/other.3ds", "cars/other.3ds",
-           "home/DrovaSphere/a/box.3ds", "home/DrovaSphere/a/Box.3ds", "home/DrovaSphere/a/12:30.3ds" })
+    const std::string longName(240, 'n');
+    for (const std::string& name : std::initializer_list<std::string>{
+             "cars/truck.3ds", "Cars/truck.3ds", "cars/real/sub/x", "cars/real/other.3ds", "cars/other.3ds",
+             "home/DrovaSphere/a/box.3ds", "home/DrovaSphere/a/Box.3ds", "home/DrovaSphere/a/12:30.3ds",
+             "home/DrovaSphere/a/why?.3ds", "home/DrovaSphere/a/" + longName + ".3ds" })
         Write(program, name, WriteBox());
     create_directory_symlink(program.Folder.Host / "cars/real/sub", program.Folder.Host / "cars/link");
     current_path(program.Folder.Host / "cars");
@@ -90,8 +92,11 @@ TEST(SolidCommand, ConvertsTheFileThatWasNamed)
     EXPECT_EQ(program.Run({ "Solid", "../home/DrovaSphere/a/box.3ds" }), 0);
     EXPECT_EQ(program.Output, "Saved box.solid.kvz");
     EXPECT_EQ(program.Run({ "Solid", "../home/DrovaSphere/a/*.3ds" }), 1);
-    for (const char* note : { "To the game, Box.3ds and box.3ds are one file", "Rename 12:30.3ds" })
+    for (const std::string& note :
+         { std::string("To the game, Box.3ds and box.3ds are one file"), std::string("Rename 12:30.3ds"),
+           std::string("Rename why?.3ds"), "Give " + longName + ".3ds or its folders" })
         EXPECT_NE(program.Errors.find(note), std::string::npos);
+    EXPECT_EQ(program.Errors.find("Files have to lie below"), std::string::npos);
     for (const char* solid : { "cars/truck.solid.kvz", "Cars/truck.solid.kvz", "cars/other.solid.kvz" })
         EXPECT_FALSE(exists(program.Folder.Host / solid));
 }

@@ -251,8 +251,9 @@ std::optional<std::vector<SFileEntry>> ReadFolder(std::u16string_view folder, st
         if (!entry) break;
         const std::string_view hostName = entry->d_name;
         std::optional<std::u16string> name = FromHostName(hostName);
+        if (name && folder.size() + name->size() > kMaxPath) name.reset();
         if (!name && nameless) nameless->emplace_back(hostName);
-        if (hostName == "." || hostName == ".." || !name || folder.size() + name->size() > kMaxPath ||
+        if (hostName == "." || hostName == ".." || !name ||
             !MatchPattern<std::u16string_view>(GetNameKey(*name), key, std::equal_to()))
             continue;
         struct stat status;

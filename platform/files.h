@@ -35,7 +35,7 @@ struct SFileEntry {
     u64 LastWriteTime;
     std::u16string Twin = {}; // one that is left out, as its name differs from this one's only in case
 };
-// Sorted without regard to case. Left out: names that the engine's texts cannot carry, all but one of several that
+// Sorted without regard to case. Left out: names that no path of the engine can hold, all but one of several that
 // differ only in case, and links to a folder that the path itself comes through. Nothing when reading fails.
 // The other list receives the host's names of the former, whatever the pattern.
 std::optional<std::vector<SFileEntry>> ReadFolder(std::u16string_view folder, std::u16string_view pattern = u"*",

@@ -4,6 +4,7 @@
 #include "core/text/foreign_text.h"
 #include "core/text/format.h"
 #include "platform/text.h"
+#include "system/paths.h"
 
 #include <filesystem>
 #include <unordered_set>
@@ -17,13 +18,19 @@ SUnseenFiles DescribeUnseenFiles(std::u16string_view folder, const SFolderListin
         if (!file.Twin.empty() && !std::filesystem::equivalent(pathOf(file.Name), pathOf(file.Twin), error))
             unseen.Twins.push_back(
                 FormatArgs("To the game, %1 and %2 are one file: rename one of them.", { file.Name, file.Twin }));
+    constexpr const char* kForeign = "Rename %1: the game knows no such characters in names.";
+    for (const SFileEntry& file : listing.Files)
+        if (!IsLegalPath(file.Name)) unseen.Nameless.push_back(FormatArgs(kForeign, { file.Name }));
     const auto isSame = [](char16_t a, char16_t b) { return FoldCase(a) == FoldCase(b); };
     for (const std::string& hostName : listing.Nameless) {
         const bool isOfWindows = hostName.ends_with(":Zone.Identifier"); // beside files that came from the web
         if (isOfWindows || !std::filesystem::is_regular_file(HostPath(folder) + hostName, error)) continue;
         const CFastStringInt name = FromForeignText(hostName);
+        const char* const advice = folder.size() + name.size() > kMaxPath
+                                       ? "Give %1 or its folders a shorter name: the game finds no path so long."
+                                       : kForeign;
         if (MatchPattern(std::u16string_view(name), pattern, isSame))
-            unseen.Nameless.push_back(FormatArgs("Rename %1: the game knows no such characters in names.", { name }));
+            unseen.Nameless.push_back(FormatArgs(advice, { name }));
     }
     return unseen;
 }

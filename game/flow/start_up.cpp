@@ -203,7 +203,7 @@ static CMwRoutineOf<bool> LogIn(CGameCtnApp& app, bool isFirst)
         co_await ShowMessage(app.BasicDialogs,
                              FormatArgs(Translated(u"The account '%1' is already used by the profile '%2'.\nYou must "
                                                    u"select this profile or use another account."),
-                                        { Widen(login), Widen(other->ProfileName) }));
+                                        { Widen(login), other->GetDisplayProfileName() }));
         server.SetLogin({});
         if (app.Game.IsServer) co_return false;
         ForgetGivenAccount(app);

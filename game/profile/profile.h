@@ -81,6 +81,7 @@ class CGamePlayerProfile : public CMwNod {
     void RelinkCampaigns();                     // with the maps that are there now
 
     bool HasOnlineAccount() const;
+    CFastStringInt GetDisplayProfileName() const; // as cards show him
 
     void NoteInFile();                                 // it has just been read or saved
     void TakeChanges(const CGamePlayerProfile& saved); // by another program
@@ -117,7 +118,6 @@ private:
     void LinkChunks();
     void BindNumberedChunks(const CFastString& title);
     void Forget(const CGamePlayerProfileChunk& chunk);
-    CFastStringInt GetDisplayProfileName() const;
     const CFastBuffer<CMwNodRef<CInputBindingsConfig>>& ListInputBindings() const;
     const CFastBuffer<CMwNodRef<CGameCtnCampaign>>& ListCampaigns() const;
 

@@ -7,11 +7,13 @@
 #include "core/text/format.h"
 #include "core/text/i18n.h"
 #include "game/application/ctn_app.h"
+#include "game/application/profiles/profiles.h"
 #include "game/menus/system_overlay.h"
 #include "game/online/master_server.h"
 #include "game/online/master_server_session.h"
 #include "game/online/server_info.h"
 #include "game/players/net_player_info.h"
+#include "game/profile/identity.h"
 #include "game/session/browser.h"
 #include "game/session/file_transfer.h"
 #include "game/session/game_client.h"
@@ -114,8 +116,10 @@ struct SGameMasterServerSide final : CGameMasterServerSession {
         return logins;
     }
     void OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos) override { Session.OnPlayerOnlineInfos(infos); }
+    // The master server gives letters but once: they are in his file before he hears of them.
     void OnNewMessages() override
     {
+        if (CGamePlayerProfile* const profile = GetOwnProfile()) SavePlayerProfile(*profile);
         if (Session.App) Session.App->SystemOverlay->SetToolBarForced(true, CGameSystemOverlay::kNewMessages);
     }
 

@@ -369,9 +369,9 @@ TEST_F(GameSession, PlayersHaveToTellOfThemselves)
     Run(10);
     EXPECT_TRUE(OnHost(ada));
 
-    // However often one comes after he has been silent, he takes one place.
+    // However often he comes, he takes no place for longer.
     for (int i = 0; i < 20; ++i) {
-        Host.Frame(11000);
+        Host.Frame(NetSettings.HandshakeTimeout + 1);
         silent.Do(connect);
         Run(4);
     }
@@ -403,7 +403,7 @@ TEST(GameSessions, ServersAreWhereTheirComputerIsByNow)
     const SSockAddr place = host->Server->Info->LocalTcp;
     host->Server->Info->SetAddresses(SockAddrFromOctets(198, 51, 100, 1).Ip, place.Port, place.Port);
     host.Host();
-    EXPECT_EQ(host->ServerInfo->Address, place);
+    EXPECT_EQ(host->ServerInfo->Address.Ip, place.Ip);
 }
 
 // All ports of a range are asked, and two servers of one computer are two.

@@ -165,6 +165,26 @@ struct SPlayer {
     bool HasTime = true; // to look at what has come
 };
 
+// As that of a player behind a router: whoever connects to it hears nothing, for there is no room for more.
+struct SSilentAddress {
+    explicit SSilentAddress(u32 ip) : Address{ ip }
+    {
+        EXPECT_TRUE(m_Listener.Open(true, &Address.Port, Address));
+        m_Listener.Listen(0);
+        for (CNetTcpConnectedSocket& other : m_Others) {
+            CNetTcpUnconnectedClientSocket socket;
+            u16 port = 0;
+            EXPECT_TRUE(socket.Open(true, &port, {}));
+            other = socket.Connect(Address);
+        }
+    }
+    SSockAddr Address;
+
+private:
+    CNetTcpUnconnectedServerSocket m_Listener;
+    CNetTcpConnectedSocket m_Others[3];
+};
+
 std::string MakeContent(size_t size)
 {
     std::string content(size, '\0');
@@ -771,6 +791,23 @@ TEST_F(FileTransfer, NobodyHoldsAllPlaces)
     }
 }
 
+// Nobody can connect to him, but he has connected.
+TEST_F(FileTransfer, WhoIsBehindARouterIsServedAfterAWait)
+{
+    SPlayer &owner = AddPlayer(), &first = AddPlayer(), &second = AddPlayer();
+    owner.Bandwidth = 30000;
+    owner.Own(Content);
+    owner.Own("small", "small.tga");
+    first.Know(owner);
+    first.Want(Content);
+    ASSERT_TRUE(RunUntil([&] { return owner.Transfer.Send.Used != 0; }));
+    const SSilentAddress silent(second.Transfer.Address.Ip);
+    second.Transfer.Address = silent.Address;
+    second.Know(owner);
+    CSystemPackDesc& desc = second.Want("small", u"small.tga");
+    EXPECT_TRUE(RunUntil([&] { return desc.GetFid(); }, 600)) << "a minute";
+}
+
 TEST_F(FileTransfer, RequestsAreRefusedWithAReason)
 {
     SPlayer &owner = AddPlayer(), &player = AddPlayer();
@@ -939,18 +976,8 @@ TEST_F(FileTransfer, TheSessionBringsPeersTogether)
 TEST_F(FileTransfer, AnAttemptThatNobodyWaitsForCountsToo)
 {
     SPlayer& player = AddPlayer();
-    CNetTcpUnconnectedServerSocket silent; // once it has no room for more
-    SSockAddr address = SockAddrFromOctets(127, 0, 0, 100);
-    ASSERT_TRUE(silent.Open(true, &address.Port, address));
-    silent.Listen(0);
-    CNetTcpConnectedSocket others[3];
-    for (CNetTcpConnectedSocket& other : others) {
-        CNetTcpUnconnectedClientSocket socket;
-        u16 port = 0;
-        ASSERT_TRUE(socket.Open(true, &port, {}));
-        other = socket.Connect(address);
-    }
-    CNetIPSource* const peer = player.Transfer.AddIPSource({ .Address = address, .Key = 1 });
+    const SSilentAddress silent(player.Transfer.Address.Ip);
+    CNetIPSource* const peer = player.Transfer.AddIPSource({ .Address = silent.Address, .Key = 1 });
     CSystemPackDesc& desc = player.Want("x");
     ASSERT_TRUE(RunUntil([&] { return peer->IsConnecting; }));
     player.Transfer.CancelDownloadOfPack(desc);

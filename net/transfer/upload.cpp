@@ -145,6 +145,7 @@ void CNetFileTransferUpload::StepWaitingConnection()
         if (UploadState != EState::WaitingConnection) return;
     }
     if (IsWaiting()) return;
+    if (!Connection && Peer->ConnectionFrom) UseConnection(Incoming); // he may be behind a router
     if (IsConnecting) {
         const CMwNodRef<CNetConnection> connection = Connection;
         OnFailure();

@@ -39,13 +39,16 @@ bool CZipWriter::OpenEntry(const CFastString& name, u64 size, const SDate& date,
     if (size > CZipReader::kMaxEntrySize || m_TotalSize > CZipReader::kMaxTotalSize ||
         ++m_EntryCount > CZipReader::kMaxEntries)
         return false;
-    const zip_fileinfo info{ { date.Second, date.Minute, date.Hour, date.Day, date.Month - 1, date.Year }, 0, 0, 0 };
-    constexpr uLong kUtf8Name = 0x800;
+    constexpr uLong kUtf8Name = 0x800, kMadeByUnix = 3 << 8, kFileForAll = 0100644u << 16;
     const bool isAscii = std::ranges::all_of(name, [](char c) { return u8(c) < 0x80; });
-    const bool isUtf8 = FromHostText(name).has_value(); // with the mark on any other name no program opens the archive
+    // With the mark on any other name no program opens the archive.
+    const bool isMarked = !isAscii && FromHostText(name).has_value();
+    zip_fileinfo info{ { date.Second, date.Minute, date.Hour, date.Day, date.Month - 1, date.Year }, 0, 0, 0 };
+    if (isMarked) info.external_fa = kFileForAll; // "unzip" garbles marked names, too, unless Unix made the archive
     return zipOpenNewFileInZip4(m_Zip, name.c_str(), &info, nullptr, 0, nullptr, 0, nullptr, compress ? Z_DEFLATED : 0,
                                 compress ? Z_DEFAULT_COMPRESSION : 0, isPacked, -MAX_WBITS, DEF_MEM_LEVEL,
-                                Z_DEFAULT_STRATEGY, nullptr, 0, 0, isUtf8 && !isAscii ? kUtf8Name : 0) == ZIP_OK;
+                                Z_DEFAULT_STRATEGY, nullptr, 0, isMarked ? kMadeByUnix : 0,
+                                isMarked ? kUtf8Name : 0) == ZIP_OK;
 }
 
 bool CZipWriter::AddFile(const CFastString& name, std::span<const u8> content, bool compress)

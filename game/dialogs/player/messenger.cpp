@@ -271,9 +271,9 @@ CMwRoutineOf<bool> SendMessages(CGameCtnApp& app, FMessages messages)
 {
     if (!co_await CheckRequestAllowed(app, NewRequest("CheckSendMessagesAllowed", messages))) co_return false;
     const SGameMasterEnd end = co_await AskBehindMessage(app.BasicDialogs, NewRequest("SendMessages", messages));
-    if (auto* const account = GetOwnAccount(); account && end)
-        std::erase_if(account->OutboxMessages,
-                      [&](const FMessage& message) { return std::ranges::find(messages, message) != messages.end(); });
+    const auto isSent = [&](const FMessage& message) { return std::ranges::find(messages, message) != messages.end(); };
+    if (auto* const account = GetOwnAccount(); account && end && std::erase_if(account->OutboxMessages, isSent) != 0)
+        app.SaveCurrentProfile(); // else the next start might send them again
     co_await ShowMessage(app.BasicDialogs, !end ? end.Text
                                            : messages.size() == 1
                                                ? Translated(u"Your message has been successfully sent.")
@@ -391,6 +391,7 @@ CMwRoutine CMessenger::DialogMessenger(CGameCtnApp& app)
         const u32 answer = dialog->GetAnswer();
         if (answer == CDialogLayer::kCancel || !app.IsMessengerAvailable()) break;
         co_await Do(app, answer);
+        app.SaveCurrentProfile();
         if (dialog->GetAnswer() == CDialogLayer::kCancel) break; // he has left meanwhile
     }
     app.SaveCurrentProfile();

@@ -13,12 +13,11 @@
 #include "game/profile/chunks/game_scores.h"
 #include "game/scores/player_scores.h"
 #include "game/scores/scores.h"
-#include "game/user_folders.h"
 #include "input/bindings_config.h"
 #include "input/device.h"
 #include "input/keys.h"
 #include "script/traits/containers.h"
-#include "system/archive_nod.h"
+#include "tests/fixtures.h"
 #include "tests/full_disk.h"
 #include "tests/pad.h"
 #include "tests/short_race.h"
@@ -88,6 +87,11 @@ struct LocalPlayers : testing::Test, STitleGame {
     {
         const SGamePlayerMapScore* const score = FindRecord(player, *Oasis);
         return score ? score->BestTime : kNoScore;
+    }
+    CMwNodRef<CGamePlayerProfile> ReadFileOf(const std::string& player) const // as the next start does
+    {
+        const std::string file = Environment.Files.Disk.Read("user/Config/" + player + ".Profile.Kvz");
+        return LoadFile<CGamePlayerProfile>({ file.begin(), file.end() });
     }
     bool IsCalled(const char* name)
     {
@@ -395,10 +399,24 @@ TEST_F(LocalPlayers, KeepWhatTheyHaveReached)
     Key(SDL_SCANCODE_UP, true);
     ASSERT_TRUE(RunUntil([&] { return GetRecord(*Ann) != kNoScore; })) << GetState();
     Key(SDL_SCANCODE_UP, false);
-    const auto saved = LoadNodRefFromFid<CGamePlayerProfile>(*UserFolders().FindFid(kConfigFolder, u"ann.Profile.Kvz"));
+    const auto saved = ReadFileOf("ann");
     ASSERT_TRUE(saved);
     saved->BindTitle(Title->GetTitleId());
     EXPECT_EQ(GetRecord(*saved), GetRecord(*Ann));
+}
+
+// The master server gives them but once.
+TEST_F(LocalPlayers, KeepTheLettersThatTheyHearOf)
+{
+    SAccount account(u"ann");
+    Account = &account;
+    Start(u"Ann");
+    account.Server.Answers["LiveUpdate"] = "<c><mail><i><f>joe</f><s>Hi</s></i></mail></c>";
+    Game->Game.MasterServer->RequestLiveUpdate(true, true);
+    ASSERT_TRUE(RunUntil([&] { return !Ann->AccountSettings->InboxMessages.empty(); })) << GetState();
+    EXPECT_EQ(ReadFileOf("ann")->AccountSettings->InboxMessages.size(), Ann->AccountSettings->InboxMessages.size());
+    Close();
+    Account = nullptr;
 }
 
 // Official results are those of who has signed in, whoever drives.

@@ -130,15 +130,21 @@ static u32 GetTeam(const CGameNetPlayerInfo& player)
     return static_cast<const CGamePlayerInfo&>(player).PlaygroundTeamRequested;
 }
 
-// Many come at once, while a map is loaded: who has not begun to play yet counts, too.
+// While a map is loaded, and in its first moments, nobody has said yet that he plays.
+static std::vector<CMwNodRef<CGameNetPlayerInfo>> ListTeamPlayers(const CGameCtnNetwork& session)
+{
+    std::vector players(session.PlayerInfos.begin(), session.PlayerInfos.end());
+    std::erase_if(players, [](const auto& each) { return !each->IsPerson() || each->WishSpectator; });
+    return players;
+}
+
 void AssignTeam(CGameCtnNetwork& session, u8 player)
 {
     auto* const info = static_cast<CGamePlayerInfo*>(FindPlayerInfoById(session, player));
     const auto former = info ? session.FormerTeams.find(info->GetLogin()) : session.FormerTeams.end();
     const auto count = [&](u32 team) {
-        return std::ranges::count_if(session.PlayerInfos, [&](const auto& each) {
-            return each.Get() != info && each->IsPerson() && !each->WishSpectator && GetTeam(*each) == team;
-        });
+        return std::ranges::count_if(ListTeamPlayers(session),
+                                     [&](const auto& each) { return each.Get() != info && GetTeam(*each) == team; });
     };
     const u32 team = former != session.FormerTeams.end() ? former->second : count(2) < count(1) ? 2 : 1;
     SetTeam(session, player, team);
@@ -148,7 +154,7 @@ void AssignTeam(CGameCtnNetwork& session, u8 player)
 void BalanceTeams(CGameCtnNetwork& session)
 {
     SendChatMessage(session, { .Text = u"Notice: Balancing teams.", .Style = SGameChatLine::OfServer });
-    std::vector<CMwNodRef<CGameNetPlayerInfo>> players(session.PlayingPlayers.begin(), session.PlayingPlayers.end());
+    std::vector<CMwNodRef<CGameNetPlayerInfo>> players = ListTeamPlayers(session);
     std::ranges::stable_sort(players, {}, [](const auto& each) { // those without a rank first
         const u32 rank = static_cast<const CGamePlayerInfo&>(*each).Ladder.LadderRank;
         return rank == 0 ? -1 : s32(rank);

@@ -87,9 +87,9 @@ TEST_F(NetSeats, TeamsAreBalancedByRank)
             info.Ladder.LadderRank = rank--;
             info.PlaygroundTeamRequested = 1;
         }
-        std::erase(Host->PlayingPlayers, Host->LocalPlayer);
+        Host->LocalPlayer->WishSpectator = true;
+        Host->PlayingPlayers.clear(); // the map has just begun
     });
-    ASSERT_EQ(Host->PlayingPlayers.size(), 5u);
     for (const auto& player : Players)
         player->Do([&] { static_cast<CGamePlayerInfo&>(*(*player)->LocalPlayer).PlaygroundTeamRequested = 1; });
     Host.Do([&] { BalanceTeams(*Host); });
