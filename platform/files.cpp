@@ -222,7 +222,8 @@ u64 GetFileUseTime(std::u16string_view path)
 {
     struct stat host;
     if (AskHost(path, [&](const char* name) { return stat(name, &host); }) != 0) return ~0ull;
-    return std::max(ToFileTime(host.st_mtim), ToFileTime(host.st_atim));
+    const u64 written = ToFileTime(host.st_mtim);
+    return std::max(written <= CurrentFileTime() ? written : 0, ToFileTime(host.st_atim)); // it may be dated ahead
 }
 
 bool HasChangedSince(std::u16string_view path, std::u16string_view other)

@@ -36,12 +36,23 @@ CFastString MakeOtherLogin(const CFastString& own, const CFastString& word)
     return own.substr(0, GetLongestLogin(false) - word.size() - 1) + kOtherLogin + word;
 }
 
+// Of the logins that he may have at other addresses.
+static bool IsFirstOf(const CGameNetwork& session, const CFastString& guest, const CFastString& login)
+{
+    const auto first = std::ranges::find_if(session.PlayerInfos, [&](const auto& player) {
+        const CFastString& other = player->GetLogin();
+        return other.rfind(kOtherLogin) == guest.size() && EqualsNoCase(other.substr(0, guest.size()), guest);
+    });
+    return first == session.PlayerInfos.end() || EqualsNoCase((*first)->GetLogin(), login);
+}
+
 bool HasPlaceOfGuest(const CGameNetwork& session, const CFastString& login, EGameRole role)
 {
     const CGameLoginFile& guests = session.Lists->Guests;
     if (guests.Has(login)) return true;
     const bool mayBeOther = !IsPlayingOnInternet(session) && HasPassword(session, role);
-    return mayBeOther && guests.Has(login.substr(0, login.rfind(kOtherLogin)));
+    const CFastString guest = login.substr(0, login.rfind(kOtherLogin));
+    return mayBeOther && guests.Has(guest) && IsFirstOf(session, guest, login);
 }
 
 CGameNetPlayerInfo* FindFormerSelf(const CGameNetwork& session, const CFastString& login, const SSockAddr& address)

@@ -17,7 +17,7 @@ bool IsGuestOfServer(const CGameNetwork& session, const CFastString& login, cons
 bool HasPassword(const CGameNetwork& session, EGameRole role); // that others have to show
 
 // Guests take no places from others. Where they show a password, that also holds by the login that they have at another
-// address.
+// address: one for each guest.
 bool HasPlaceOfGuest(const CGameNetwork& session, const CFastString& login, EGameRole role);
 
 // Who may not play by his own login has another one there, which tells it.

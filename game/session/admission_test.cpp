@@ -214,22 +214,60 @@ TEST(GameAdmission, CopiesOfAComputerThrowNobodyOut)
     EXPECT_EQ(host->PlayerInfos.size(), 2u);
 }
 
-// Without a password nothing tells that it is he.
-TEST(GameAdmission, WhoOnlyNamesAGuestHasNotHisPlace)
+// Without a password nothing tells that it is he. Some have another address each evening.
+TEST(GameAdmission, WhoNamesAGuestWaitsUntilHisLoginIsFree)
 {
-    SNetPlayer<> host("host", 2), bob("bob", 3), eve("bob", 4);
+    SNetPlayer<> host("host", 2), bob("bob", 3), other("bob", 4);
     host.Machine.Host(0);
     host.Machine->Lists->Guests.Add("bob");
+    const auto run = [&] {
+        for (int i = 0; i < 60; ++i)
+            for (SNetPlayer<>* const each : { &host, &bob, &other }) each->Frame();
+    };
     const auto join = [&](SNetPlayer<>& player) {
         player.Machine.Join(host.Machine);
-        for (int i = 0; i < 60; ++i)
-            for (SNetPlayer<>* const each : { &host, &bob, &eve }) each->Frame();
+        run();
         return player.Do([&] { return IsInGame(*player.Machine); });
     };
+    const auto leave = [&](SNetPlayer<>& player) {
+        player.Do([&] { LeaveServer(*player.Machine); });
+        run();
+    };
     EXPECT_TRUE(join(bob));
-    bob.Do([&] { LeaveServer(*bob.Machine); });
+    leave(bob);
+    EXPECT_FALSE(join(other));
     host.Frame(13 * 3600 * 1000);
-    EXPECT_FALSE(join(eve));
+    EXPECT_TRUE(join(other));
+
+    host.Machine->Server->ForgetAddress("Bob");
+    EXPECT_FALSE(join(bob)) << "the other one is here";
+    leave(other);
+    EXPECT_FALSE(join(bob));
+    host.Machine->Server->ForgetAddress("Bob");
+    EXPECT_TRUE(join(bob)) << "the server's owner has named him anew";
+}
+
+TEST(GameAdmission, GuestsHaveOneMorePlaceEach)
+{
+    SNetPlayer<> host("host", 2), first("bob.1", 3), second("bob.2", 4);
+    host.Machine.Host(0);
+    host.Machine->ServerInfo->SetPlayerPassword("secret");
+    host.Machine->Lists->Guests.Add("bob");
+    NetGuesses = {};
+    const auto run = [&] {
+        for (int i = 0; i < 60; ++i)
+            for (SNetPlayer<>* const each : { &host, &first, &second }) each->Frame();
+    };
+    const auto join = [&](SNetPlayer<>& player) {
+        player.Machine.Join(host.Machine, EGameRole::Player, "secret");
+        run();
+        return player.Do([&] { return IsInGame(*player.Machine); });
+    };
+    EXPECT_TRUE(join(first));
+    EXPECT_FALSE(join(second));
+    first.Do([&] { LeaveServer(*first.Machine); });
+    run();
+    EXPECT_TRUE(join(second));
 }
 
 // A master server has signed who the player is; he signs what the server gives him.

@@ -54,7 +54,8 @@ const CGameNetServer::SKnownLogin* CGameNetServer::FindOther(const CFastString& 
 {
     if (IsPlayingOnInternet(m_Session)) return nullptr;
     const auto known = m_KnownLogins.find(NormalizeLogin(login, false));
-    return known == m_KnownLogins.end() || known->second.Ip == address.Ip ? nullptr : &known->second;
+    const bool isOther = known != m_KnownLogins.end() && known->second.Ip != 0 && known->second.Ip != address.Ip;
+    return isOther ? &known->second : nullptr;
 }
 
 bool CGameNetServer::IsOwnLogin(const CFastString& login, const SSockAddr& address) const
@@ -73,9 +74,8 @@ bool CGameNetServer::MayPlayBy(const SNetServerConnection& player, u32 transferK
         return !other && isHe && FindPlayer(here->GetPlayerId()); // the host has no connection
     }
     // Many have another address each evening, and servers run for weeks. With the login of a guest goes the right to
-    // play without a password: there he has shown it.
-    const bool hasShownPassword = info.Role == EGameRole::Player && HasPassword(m_Session, info.Role);
-    const bool isFree = !m_Session.Lists->Guests.Has(info.Login) || hasShownPassword;
+    // play without a password: whoever was let in as a player has shown it, or there is none.
+    const bool isFree = !m_Session.Lists->Guests.Has(info.Login) || info.Role == EGameRole::Player;
     return !other || (isFree && GetNow() - other->LastSeen > kHalfDay);
 }
 
@@ -241,6 +241,12 @@ u8 CGameNetServer::TakeId(const CFastString& login, const SSockAddr& address) co
     const auto known = m_KnownLogins.find(login);
     const bool isBack = known != m_KnownLogins.end() && IsOwnLogin(login, address);
     return PlayerIds.TakeId(isBack ? known->second.Id : SNetPlayerIdPool::kNone);
+}
+
+void CGameNetServer::ForgetAddress(const CFastString& login)
+{
+    const auto known = m_KnownLogins.find(NormalizeLogin(login, false));
+    if (known != m_KnownLogins.end() && !FindPlayerInfoByLogin(m_Session, known->first)) known->second.Ip = 0;
 }
 
 void CGameNetServer::KeepLogin(const SNetServerConnection& player)

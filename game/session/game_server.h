@@ -49,6 +49,7 @@ public:
     // played first by it. Whoever comes from another one, even himself, needs another login.
     bool IsOwnLogin(const CFastString& login, const SSockAddr& address) const;
     bool MayPlayBy(const SNetServerConnection& player, u32 transferKey) const; // now; the key is in his record
+    void ForgetAddress(const CFastString& login);       // unless he is here: whoever comes next by it is he
     void KeepLogin(const SNetServerConnection& player); // his record has come: who only asks takes nothing from anybody
     void SendToAll(CNetNod& form, const SNetServerConnection* except = nullptr);
     // What players ask for may be long: each gets one such answer at a time. False: not now.

@@ -64,11 +64,11 @@ private:
     CMwNodRef<CMwCmdFastCall> m_PollCommand, m_RateCommand;
 };
 
-// For addresses that players, servers, pages and files name. Who is in a private network himself may name some there.
-// What he keeps on his own host is his.
+// For addresses that players, servers, pages and files name. Who is in a private network himself may name some there,
+// but whoever owns a public one may not lead there. What he keeps on his own host is his.
 constexpr SWebLimits GetStrangerLimits(bool isNeighbour, bool isOwnHost = false)
 {
-    return { .NoCookies = !isOwnHost, .NoOtherHost = isOwnHost, .NoPrivateAddress = !isNeighbour };
+    return { .NoCookies = !isOwnHost, .NoOtherHost = isOwnHost, .NoPrivateAddress = !isNeighbour, .NoWayInside = true };
 }
 
 struct SHttpUrl {

@@ -18,7 +18,10 @@ public:
     {
         if (const auto place = m_Places.extract(&desc)) m_Descs.erase(place.mapped());
     }
-    template <class K> auto Find(const K& key) const { return m_Descs.equal_range(key); }
+    template <class K> auto Find(const K& key) const // equal_range would walk through all of them
+    {
+        return std::pair(m_Descs.lower_bound(key), m_Descs.upper_bound(key));
+    }
 
 private:
     using FDescs = std::multimap<Key, CSystemPackDesc*, Less>;

@@ -184,17 +184,19 @@ void CSystemPackManager::ReadCacheEntry(const TiXmlElement& entry, u64 indexTime
     }
     CSystemFid* const locator = ResolveRootRelativePath(path + u".loc", root);
     NormalizeUrlString(url);
+    bool isOfNeighbour = entry.FirstChildElement("neighbour");
     if (locator && (url.empty() || IsNewerThan(*locator, indexTime)))
         if (const CFastString told = ReadLocatorFile(*locator); !told.empty() && told != url) {
             url = told;
-            isSame = false;
+            isOfNeighbour = isSame = false;
         }
     SPackedDateTime lastUse;
     if (!ParsePackedTimeDmyHm(lastUse, date)) PackedTimeFromFileTime(lastUse, 0);
     CSystemPackDesc& desc = FindOrCreatePackDesc(checksum, name, fid, date.empty() ? nullptr : &lastUse, true);
     desc.LocatorFid = locator;
     if (!url.empty() && url != desc.Url) {
-        locator ? desc.TakeLocator(*locator, url) : desc.SetUrl(url);
+        desc.SetUrl(url);
+        desc.IsUrlOfNeighbour = isOfNeighbour;
         desc.IsValid = !desc.NeedsValidation;
         desc.AutoUpdate = !IsInCacheFolder(desc);
     }
@@ -231,6 +233,7 @@ void CSystemPackManager::SaveCache()
             text += "\t\t<url>";
             XmlAppendEncoded(text, desc->Url);
             text += "</url>\n";
+            if (desc->IsUrlOfNeighbour && !IsInCacheFolder(*desc)) text += "\t\t<neighbour/>\n";
         }
         constexpr u64 kFirstDate = 0x01C3000100000000; // in 2003; before it nothing was ever used
         if (u64 time = 0; PackedTimeToFileTime(desc->LastUse, &time) && time >= kFirstDate)

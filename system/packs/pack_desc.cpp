@@ -33,7 +33,7 @@ CSystemPackDesc::CSystemPackDesc(const SSha256& checksum, std::u16string_view na
     if (lastUse)
         LastUse = *lastUse;
     else if (u64 time = 0; fid && GetFileLastWriteTime(fid->GetFullFileName(), &time))
-        PackedTimeFromFileTime(LastUse, time);
+        PackedTimeFromFileTime(LastUse, std::min(time, CurrentFileTime())); // its server may have dated it ahead
 }
 
 void CSystemPackDesc::SetFid(CSystemFid* fid)
@@ -41,9 +41,15 @@ void CSystemPackDesc::SetFid(CSystemFid* fid)
     if (fid == GetFid()) return;
     m_Container = nullptr;
     m_Fid.SetNod(fid);
-    if (m_Manager) m_Manager->m_ByFid.Set(*this, fid);
+    if (m_Manager) m_Manager->Index(*this);
     Folder = m_Fid ? m_Fid->Folder : nullptr;
     m_FileTime = fid ? GetFileChangeTime(fid->GetFullFileName()) : 0;
+}
+
+void CSystemPackDesc::OnFidEnds(CMwNod*)
+{
+    m_Container = nullptr;
+    if (m_Manager) m_Manager->Index(*this);
 }
 
 void CSystemPackDesc::NoteChange()
@@ -60,14 +66,14 @@ void CSystemPackDesc::MarkUsed()
 void CSystemPackDesc::SetName(CFastStringInt name)
 {
     Name = std::move(name);
-    if (m_Manager) m_Manager->m_ByName.Set(*this, Name);
+    if (m_Manager) m_Manager->Index(*this);
 }
 
 void CSystemPackDesc::SetChecksum(const SSha256& checksum)
 {
     IsChecksumNamed &= checksum == Checksum;
     Checksum = checksum;
-    if (m_Manager) m_Manager->m_ByChecksum.Set(*this, checksum);
+    if (m_Manager) m_Manager->Index(*this);
     NoteChange();
 }
 
@@ -113,22 +119,22 @@ bool CSystemPackDesc::CanTakeUrl() const
     return !folder.starts_with(u":data:") && (!folder.starts_with(u":user:") || LocatorFid);
 }
 
-bool CSystemPackDesc::SetUrl(CFastString url, ENamedBy namedBy)
+bool CSystemPackDesc::SetUrl(CFastString url)
 {
     if (!CanTakeUrl()) return false;
     NormalizeUrlString(url);
-    IsUrlOfNeighbour = namedBy == ByUser || (IsUrlOfNeighbour && url == Url);
+    IsUrlOfNeighbour &= url == Url;
     IsUrlOfContent = false;
     Url = std::move(url);
     return true;
 }
 
+// Locators come with what strangers have packed, too.
 bool CSystemPackDesc::TakeLocator(CSystemFid& locator, const CFastString& url)
 {
     if (url.empty()) return false;
     LocatorFid = &locator;
-    const bool isOfUser = !m_Manager || !m_Manager->IsInCacheFolder(*this); // there downloads leave theirs
-    return SetUrl(url, isOfUser ? ByUser : ByOthers);
+    return SetUrl(url);
 }
 
 bool CSystemPackDesc::WriteLocator(const CFastString& url)

@@ -22,8 +22,7 @@ class CSystemPackDesc : public CMwNod {
     bool WasReplaced() const;      // its file, since the checksum was taken
     void RecomputeChecksum();
     bool CanTakeUrl() const; // not where files are never downloaded to
-    enum ENamedBy { ByOthers, ByUser }; // himself, by a tool or in a file of his
-    bool SetUrl(CFastString url, ENamedBy namedBy = ByOthers);
+    bool SetUrl(CFastString url);
     bool TakeLocator(CSystemFid& locator, const CFastString& url); // where it tells something
     bool WriteLocator(const CFastString& url); // beside the file, or where it belongs
     void ClearLocator();
@@ -48,7 +47,7 @@ class CSystemPackDesc : public CMwNod {
     SPackedDateTime LastUse;
     CFastStringInt Name; // below the standard folders; changed by SetName
     CFastString Url;
-    bool IsUrlOfNeighbour = false;    // the user has named it, or who is in his network: it may lie there
+    bool IsUrlOfNeighbour = false;    // the user has typed it, or who is in his network: it may lie there
     bool IsUrlOfContent = false;      // it came with the checksum, and serves for nothing newer
     SSha256 Checksum = {};            // zeros: not known
     bool IsChecksumNamed = false;     // by a file that was read: whoever made it has had the very content
@@ -73,7 +72,7 @@ private:
     CFastStringInt GetLocatorFileName() const { return LocatorFid ? LocatorFid->GetFullFileName() : CFastStringInt(); }
     CFastString GetSizeText() const;
 
-    void OnFidEnds(CMwNod*) { m_Container = nullptr; } // the content may come back
+    void OnFidEnds(CMwNod*); // the content may come back
 
     CSystemPackManager* m_Manager = nullptr; // that lists it
     u32 m_Number = 0;                        // of those that it has ever listed

@@ -17,13 +17,7 @@ MW_CLASS_TABLE(CSystemPackManager) = {
 
 constexpr u32 kNameFlags = kPathSeparators | kPathDrive | kPathQuestion | kPathLong;
 constexpr std::string_view kFileScheme = "file://";
-constexpr u32 kMostAlike = 100; // versions of a name, or names of a content: strangers make up any number
-
-// Files of packs, say. They are told by their names.
-static bool IsOfMany(const SSha256& checksum)
-{
-    return checksum == CSystemPackDesc::kInContainer || checksum == CSystemPackDesc::kByUrl;
-}
+constexpr u32 kMostAlike = 100; // versions of a name: strangers make up any number
 
 static SSha256 ComputeDescChecksum(const CSystemFid* fid)
 {
@@ -54,28 +48,31 @@ void CSystemPackManager::SetStdFolders(const SSystemStdFolders& folders, s32 kin
 CSystemPackDesc* CSystemPackManager::FindPackDescByChecksum(const SSha256& checksum, std::u16string_view name) const
 {
     if (checksum == SSha256()) return nullptr;
-    CSystemPackDesc *own = nullptr, *cached = nullptr, *missing = nullptr;
-    const auto look = [&](const auto& descs) {
-        u32 looks = kMostAlike;
-        for (auto entry = descs.first; entry != descs.second && looks-- != 0; ++entry) {
+    CSystemPackDesc *cached = nullptr, *missing = nullptr;
+    const auto findOwn = [&](const auto& descs) -> CSystemPackDesc* {
+        for (auto entry = descs.first; entry != descs.second; ++entry) {
             CSystemPackDesc& desc = *entry->second;
-            if (desc.Checksum != checksum || (!name.empty() && !EqualsNoCase(desc.Name, name))) continue;
-            CSystemPackDesc*& first = !desc.GetFid() ? missing : IsInCacheFolder(desc) ? cached : own;
+            if (desc.GetFid() && !IsInCacheFolder(desc)) return &desc;
+            CSystemPackDesc*& first = desc.GetFid() ? cached : missing;
             if (!first) first = &desc;
+            if (entry->first.IsMissing) break; // as all that follow
         }
+        return nullptr;
     };
-    IsOfMany(checksum) && !name.empty() ? look(m_ByName.Find(name)) : look(m_ByChecksum.Find(checksum));
-    return own ? own : cached ? cached : missing;
+    const auto findNamed = [&](bool isMissing) {
+        return findOwn(m_ByContent.Find(SIndexKey{ checksum, CFastStringInt(name), isMissing }));
+    };
+    if (CSystemPackDesc* const own = name.empty() ? findOwn(m_ByContent.Find(checksum)) : findNamed(false)) return own;
+    if (!cached && !name.empty()) findNamed(true);
+    return cached ? cached : missing;
 }
 
 CSystemPackDesc* CSystemPackManager::FindByFid(const CSystemFid* fid) const
 {
     if (!fid) return nullptr;
     const auto [begin, end] = m_ByFid.Find(fid);
-    const auto isOfFid = [=](const auto& entry) { return entry.second->GetFid() == fid; };
-    const auto found = std::find_if(begin, end, isOfFid);
-    if (found == end) return nullptr;
-    if (std::find_if(std::next(found), end, isOfFid) == end) return found->second;
+    if (begin == end) return nullptr;
+    if (std::next(begin) == end) return begin->second;
     return std::ranges::find_if(PackDescs, [=](const auto& desc) { return desc->GetFid() == fid; })->Get();
 }
 
@@ -83,8 +80,7 @@ std::vector<CSystemPackDesc*> CSystemPackManager::CollectByFid(const CSystemFid&
 {
     std::vector<CSystemPackDesc*> found;
     const auto [begin, end] = m_ByFid.Find(&fid);
-    for (auto entry = begin; entry != end; ++entry)
-        if (entry->second->GetFid() == &fid) found.push_back(entry->second);
+    for (auto entry = begin; entry != end; ++entry) found.push_back(entry->second);
     return found;
 }
 
@@ -147,25 +143,27 @@ CSystemPackDesc& CSystemPackManager::FindOrCreatePackDesc(const SSha256& checksu
     return same ? *same : CreatePackDesc(checksum, name, fid, lastUse);
 }
 
-// While a file is to come, each of its names is for itself: a map may need it in two folders.
+// While a file is to come, each of its names is for itself: a map may need it in two folders. What has no checksum of
+// its own is told by its name alone.
 CSystemPackDesc* CSystemPackManager::FindAlike(const SSha256& checksum, std::u16string_view name,
                                                const CSystemFid* fid) const
 {
-    if (IsOfMany(checksum)) {
-        const auto [begin, end] = m_ByName.Find(name);
-        const auto found = std::find_if(begin, end, [&](const auto& entry) {
-            return entry.second->Checksum == checksum && entry.second->GetFid() == fid;
-        });
-        return found == end ? nullptr : found->second;
+    if (fid) {
+        const std::vector<CSystemPackDesc*> descs = CollectByFid(*fid);
+        const auto same = std::ranges::find(descs, checksum, &CSystemPackDesc::Checksum);
+        return same == descs.end() ? nullptr : *same;
     }
-    const auto [begin, end] = m_ByChecksum.Find(checksum);
-    u32 looks = kMostAlike;
-    for (auto entry = begin; entry != end; ++entry) {
-        CSystemPackDesc* const desc = entry->second;
-        const bool isSame = fid || name.empty() || desc->Name.empty() || EqualsNoCase(desc->Name, name);
-        if (isSame || --looks == 0) return desc->GetFid() == fid ? desc : nullptr;
+    const bool isByContent = checksum != CSystemPackDesc::kInContainer && checksum != CSystemPackDesc::kByUrl;
+    if (isByContent && name.empty()) {
+        CSystemPackDesc* const any = FindPackDescByChecksum(checksum);
+        return any && !any->GetFid() ? any : nullptr;
     }
-    return nullptr;
+    const auto findMissing = [&](std::u16string_view each) {
+        const auto [begin, end] = m_ByContent.Find(SIndexKey{ checksum, CFastStringInt(each), true });
+        return begin == end ? nullptr : begin->second;
+    };
+    CSystemPackDesc* const same = findMissing(name);
+    return same || !isByContent ? same : findMissing({});
 }
 
 // Whose content nobody has seen so far.
@@ -176,6 +174,14 @@ CSystemPackDesc* CSystemPackManager::FindUnknown(std::u16string_view name) const
     return found == end ? nullptr : found->second;
 }
 
+void CSystemPackManager::Index(CSystemPackDesc& desc)
+{
+    const SIndexKey key{ desc.Checksum, desc.Name, !desc.GetFid(), desc.m_Number };
+    m_ByFid.Set(desc, desc.GetFid());
+    m_ByContent.Set(desc, key);
+    m_ByName.Set(desc, key);
+}
+
 CSystemPackDesc& CSystemPackManager::CreatePackDesc(const SSha256& checksum, std::u16string_view name, CSystemFid* fid,
                                                     const SPackedDateTime* lastUse)
 {
@@ -183,9 +189,7 @@ CSystemPackDesc& CSystemPackManager::CreatePackDesc(const SSha256& checksum, std
     CSystemPackDesc& desc = *PackDescs.emplace_back(new CSystemPackDesc(checksum, name, fid, lastUse));
     desc.m_Manager = this;
     desc.m_Number = ++m_CreatedCount;
-    m_ByFid.Set(desc, fid);
-    m_ByChecksum.Set(desc, checksum);
-    m_ByName.Set(desc, desc.Name);
+    Index(desc);
     if (OnPackDescCreated) OnPackDescCreated(desc);
     return desc;
 }
@@ -274,7 +278,7 @@ bool CSystemPackManager::LetGo(CSystemPackDesc& desc)
     RemoveRequestsOf(desc);
     IsChanged = true;
     m_ByFid.Remove(desc);
-    m_ByChecksum.Remove(desc);
+    m_ByContent.Remove(desc);
     m_ByName.Remove(desc);
     return true;
 }
@@ -305,7 +309,7 @@ void CSystemPackManager::ClearPackDescs()
         desc->m_Manager = nullptr;
     }
     m_ByFid = {};
-    m_ByChecksum = {};
+    m_ByContent = {};
     m_ByName = {};
 }
 

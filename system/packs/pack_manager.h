@@ -120,13 +120,37 @@ private:
     CSystemPackDesc* FindAlike(const SSha256& checksum, std::u16string_view name, const CSystemFid* fid) const;
     CSystemPackDesc* FindUnknown(std::u16string_view name) const;
     bool LetGo(CSystemPackDesc& desc);
+    // Strangers name any number of files that nobody has. What is here comes before these.
+    struct SIndexKey {
+        SSha256 Checksum;
+        CFastStringInt Name;
+        bool IsMissing;
+        u32 Number = 0; // the earlier ones first
+    };
     struct SIsNameLess {
         using is_transparent = void;
-        bool operator()(std::u16string_view a, std::u16string_view b) const { return CompareNoCase(a, b) < 0; }
+        bool operator()(const SIndexKey& a, const SIndexKey& b) const
+        {
+            const int order = CompareNoCase(a.Name, b.Name);
+            return order != 0 ? order < 0 : std::pair(a.IsMissing, a.Number) < std::pair(b.IsMissing, b.Number);
+        }
+        bool operator()(const SIndexKey& a, std::u16string_view b) const { return CompareNoCase(a.Name, b) < 0; }
+        bool operator()(std::u16string_view a, const SIndexKey& b) const { return CompareNoCase(a, b.Name) < 0; }
     };
-    CPackDescIndex<const CSystemFid*> m_ByFid; // one may have gone since: what is found is compared
-    CPackDescIndex<SSha256> m_ByChecksum;
-    CPackDescIndex<CFastStringInt, SIsNameLess> m_ByName;
+    struct SIsContentLess {
+        using is_transparent = void;
+        bool operator()(const SIndexKey& a, const SIndexKey& b) const
+        {
+            if (a.Checksum != b.Checksum) return a.Checksum < b.Checksum;
+            return a.IsMissing != b.IsMissing ? b.IsMissing : CompareNoCase(a.Name, b.Name) < 0;
+        }
+        bool operator()(const SIndexKey& a, const SSha256& b) const { return a.Checksum < b; }
+        bool operator()(const SSha256& a, const SIndexKey& b) const { return a < b.Checksum; }
+    };
+    void Index(CSystemPackDesc& desc); // whenever one of these has changed
+    CPackDescIndex<const CSystemFid*> m_ByFid;
+    CPackDescIndex<SIndexKey, SIsContentLess> m_ByContent;
+    CPackDescIndex<SIndexKey, SIsNameLess> m_ByName;
     u32 m_CreatedCount = 0;
 
     struct SPackRequest {

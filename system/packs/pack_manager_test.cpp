@@ -162,6 +162,54 @@ TEST_F(PackManager, FilesOfPacksAreToldByTheirNames)
     EXPECT_TRUE(Manager->FindPackDescByChecksum(CSystemPackDesc::kInContainer, u"skins\\120.tga"));
 }
 
+// Somebody names what is to come by many names, and many versions of it. Maps also have the same file in many folders.
+TEST_F(PackManager, WhatIsHereIsFoundAmongAnyNumberOfNames)
+{
+    constexpr int kCount = 150;
+    const SSha256 checksum = ComputeSha256("block");
+    const auto makeName = [](int i) { return u"Maps\\" + Widen(std::to_string(i)) + u".tga"; };
+    for (int i = 0; i < kCount; ++i) {
+        EXPECT_EQ(Manager->GetOrCreatePackDesc(checksum, makeName(i))->Name, makeName(i));
+        Manager->GetOrCreatePackDesc({ u8(i), 3 }, u"Maps\\Block.tga");
+    }
+    Files.Disk.Write("user/Maps/Block.tga", "block");
+    CSystemPackDesc& block = Describe(u":user:\\Maps\\Block.tga");
+    EXPECT_EQ(Manager->GetMeantPackDesc(checksum, block.Name, ""), &block);
+    EXPECT_EQ(Manager->GetOrCreatePackDesc({}, block.Name), &block);
+    EXPECT_EQ(Manager->FindPackDescByChecksum(checksum), &block);
+    for (int i = 0; i < kCount; ++i) {
+        Files.Disk.Write("user/" + ToUtf8(u"Maps/" + makeName(i).substr(5)), "block");
+        CSystemPackDesc& same = Describe((u":user:\\" + makeName(i)).c_str());
+        EXPECT_EQ(Manager->GetMeantPackDesc(checksum, same.Name, ""), &same);
+    }
+}
+
+// Skins of strangers come with locators. What the player has typed himself may lie in his network, and stays his word.
+TEST_F(PackManager, LocatorsLeadIntoNobodysNetwork)
+{
+    const char* const url = "http://192.168.1.1/a";
+    for (const char* name : { "user/Skins/a.tga", "user/Skins/b.tga" }) Files.Disk.Write(name, name);
+    Files.Disk.Write("user/Skins/a.tga.loc", url);
+    const CSystemPackDesc& strange = Describe(u":user:\\Skins\\a.tga.loc");
+    EXPECT_EQ(strange.Url, url);
+    EXPECT_FALSE(strange.IsUrlOfNeighbour);
+
+    CSystemPackDesc& typed = Describe(u":user:\\Skins\\b.tga");
+    EXPECT_TRUE(typed.WriteLocator(url) && typed.SetUrl(url));
+    typed.IsUrlOfNeighbour = true;
+    for (const char* const told : { url, "http://192.168.1.1/reboot" }) {
+        Manager->SaveCache();
+        if (told != url) AgeFile("user/Config/checksum.txt", std::chrono::hours(1));
+        Files.Disk.Write("user/Skins/b.tga.loc", told);
+        Start();
+        Manager->LoadCache();
+        const CSystemPackDesc* const read = Manager->FindPackDescByChecksum(ComputeSha256("user/Skins/b.tga"));
+        ASSERT_TRUE(read);
+        EXPECT_EQ(read->Url, told);
+        EXPECT_EQ(read->IsUrlOfNeighbour, told == url);
+    }
+}
+
 TEST_F(PackManager, ForgetsWhatAMapNeedsWithItsFiles)
 {
     for (const char* const name : { "a", "b" }) {
@@ -272,6 +320,10 @@ TEST_F(PackManager, TrimsOrphansThenWhatWasNotUsedForLongest)
         for (const std::string& name : names) Files.Disk.Write("user/Cache/" + name, "1");
     for (const char* const orphan : { "orphan1.tga", "orphan2.tga" }) // a young one may be another program's
         AgeFile(std::string("user/Cache/") + orphan, std::chrono::hours(25));
+    const u64 ahead = 2 * CurrentFileTime(); // as the clock of its server says
+    for (const char16_t* const name : { u"orphan2.tga", u"new.tga" })
+        SetFileLastWriteTime(Files.Disk.Path + u"user\\Cache\\" + name, ahead);
+    EXPECT_LT(Describe(u":user:\\Cache\\new.tga").LastUse.Year, 2200u);
     SetFileLastWriteTime(Files.Disk.Path + u"user\\Cache\\x.png", 1); // such a one, with the date of its server
     Describe(u":user:\\Cache\\new.tga").LastUse = { .Year = 2012, .Month = 1, .Day = 1 };
     Describe(u":user:\\Cache\\a.tga").LastUse = { .Year = 2011, .Month = 1, .Day = 1 };

@@ -187,8 +187,10 @@ bool CFormerPack::Unpack(const CFastStringInt& kept, bool replacesChanged) const
 std::vector<CSystemFid*> CFormerPack::ListSpare(const std::function<bool(const CSystemFid&)>& isNeeded) const
 {
     std::vector<CSystemFid*> spare;
-    for (const SFile& each : m_Files)
-        if (each.Unneeded && GetWriteTime(*each.Here) != 0 && GetWriteTime(*each.Unneeded) != 0)
+    for (const SFile& each : m_Files) {
+        const bool areBothHere = each.Unneeded && GetWriteTime(*each.Here) != 0 && GetWriteTime(*each.Unneeded) != 0;
+        if (areBothHere && !IsSamePlace(each.Here->GetFullFileName(), each.Unneeded->GetFullFileName())) // by a link
             spare.push_back(isNeeded(*each.Here) ? each.Unneeded.Get() : each.Here.Get());
+    }
     return spare;
 }

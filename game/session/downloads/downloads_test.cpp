@@ -259,6 +259,21 @@ TEST_F(GameDownloads, KeepStrangersOutOfHisNetwork)
     picture.GetFid(nullptr, nullptr, 0xFFFFFFFF);
     Server.Answers["GetConnectionAndGameParams"] = "<c/>";
     EXPECT_EQ(Run(Client->GetMSConnectionAndGameParams(1000, 1000)), u"") << "though it was named for a picture";
+
+    // Nor does a public site lead there that he has named himself. One within may lead on.
+    CScriptedWebServer proxy([](const std::string& request) {
+        return request.find("/on ") == request.npos
+                   ? WebAnswer("200 OK", "secret")
+                   : WebAnswer("302 Found", "", "Location: http://192.168.1.1/status\r\n");
+    });
+    setenv("http_proxy", proxy.GetUrl().c_str(), true);
+    for (const auto& [site, isAllowed] : { std::pair("community.example", false), { "192.168.1.2", true } }) {
+        CSystemPackDesc& desc = *Packs.GetPackDescForUrl(std::string("http://") + site + "/on");
+        desc.IsUrlOfNeighbour = true;
+        EXPECT_EQ(Run(Downloads->DownloadOrUpdatePackDesc(&desc, u"", 0, { .IsQuiet = true })).IsOk, isAllowed) << site;
+        EXPECT_EQ(proxy.TakeRequests().size(), isAllowed ? 2u : 1u) << site;
+    }
+    unsetenv("http_proxy");
 }
 
 TEST_F(GameDownloads, EndWhereTheirServerDoesNot)

@@ -366,7 +366,8 @@ TEST_F(Updater, UpdatesWhatThePlayerChooses)
         Files.Disk.Write("user/" + path + ".loc", GetUrl(address));
         SetFileLastWriteTime(Files.Disk.Path + u"user\\Media\\" + Widen(name), time);
         CSystemPackDesc& desc = Packs.GetPackDescForFid(GetUserFile(u"Media\\" + Widen(name)));
-        desc.TakeLocator(GetUserFile(u"Media\\" + Widen(name) + u".loc"), GetUrl(address)); // in his own network
+        desc.TakeLocator(GetUserFile(u"Media\\" + Widen(name) + u".loc"), GetUrl(address));
+        desc.IsUrlOfNeighbour = true; // he has typed it
         desc.AutoUpdate = true;
         return CMwNodRef<CSystemPackDesc>(&desc);
     };

@@ -1,5 +1,6 @@
 #include "game/session/tools/player_methods.h"
 #include "game/players/net_player_info.h"
+#include "game/session/game_server.h"
 #include "game/session/network.h"
 #include "game/session/players.h"
 #include "game/session/server_lists.h"
@@ -110,6 +111,13 @@ template <const SLoginList& List> CFastString AddLogin(CGameNetwork& session, co
     return List.Get(*session.Lists).Add(login) ? Keep<List>(session) : List.IsListed;
 }
 
+// Somebody else may have come first by his login.
+CFastString AddGuest(CGameNetwork& session, const CFastString& login)
+{
+    if (session.Server) session.Server->ForgetAddress(login);
+    return AddLogin<kGuests>(session, login);
+}
+
 template <const SLoginList& List> CFastString RemoveLogin(CGameNetwork& session, const CFastString& login)
 {
     if (IsEmpty(login)) return kNoLogin;
@@ -200,9 +208,9 @@ std::span<const SToolMethod> GetPlayerMethods()
           "Load the black list file with the specified file name. Only available to Admin." },
         { 49, "SaveBlackList", "b:s", kRpcAdmin, kAnySession, kRun<Save<kBlackFile>>,
           "Save the black list in the file with specified file name. Only available to Admin." },
-        { 50, "AddGuest", "b:s", kRpcAdmin, kServersOnly, kRun<AddLogin<kGuests>>,
+        { 50, "AddGuest", "b:s", kRpcAdmin, kServersOnly, kRun<AddGuest>,
           "Add the player with the specified login on the guest list. Only available to Admin." },
-        { 51, "AddGuestId", "b:i", kRpcAdmin, kServersOnly, kRun<ById<AddLogin<kGuests>>>,
+        { 51, "AddGuestId", "b:i", kRpcAdmin, kServersOnly, kRun<ById<AddGuest>>,
           "Add the player with the specified PlayerId on the guest list. Only available to Admin." },
         { 52, "RemoveGuest", "b:s", kRpcAdmin, kServersOnly, kRun<RemoveLogin<kGuests>>,
           "Remove the player with the specified login from the guest list. Only available to Admin." },
