@@ -499,11 +499,13 @@ void CControlContainer::OnChildPlaced(GmIso4& location, u32 index)
 
 void CControlContainer::CollectReferencedNods(std::vector<CMwNod*>& nods) const
 {
+    const size_t first = nods.size();
     CControlBase::CollectReferencedNods(nods);
     for (const CMwNodRef<CControlBase>& child : Childs) child->CollectReferencedNods(nods);
-    std::erase_if(nods, [this](const CMwNod* nod) {
+    const auto isCopied = [this](const CMwNod* nod) {
         return nod->IsKindOf(ClassIdOf<CControlBase>) && static_cast<const CControlBase*>(nod)->IsAttachedTo(*this);
-    });
+    };
+    nods.erase(std::remove_if(nods.begin() + first, nods.end(), isCopied), nods.end());
 }
 
 void CControlContainer::RelayoutLeaves()

@@ -51,7 +51,7 @@ MW_CLASS_TABLE(CGameDrovalinkPage) = {
 };
 // clang-format on
 
-static SGameDrovalinkPageParams WithShare(SGameDrovalinkPageParams params)
+SGameDrovalinkPageParams WithShare(SGameDrovalinkPageParams params)
 {
     if (!params.Share) params.Share = std::make_shared<CPageShare>();
     return params;

@@ -175,6 +175,7 @@ private:
     bool m_HasUserAction = false;
 };
 
+SGameDrovalinkPageParams WithShare(SGameDrovalinkPageParams params); // one of its own, unless it has one
 // A fragment becomes a whole page. False when it is no XML.
 bool DrovalinkWrapPageText(const CFastString& text, CXmlTree* document);
 // For other machines: with the files of this one that its scripts include or extend, if there is room for them.

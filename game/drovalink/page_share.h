@@ -28,13 +28,8 @@ private:
 // game has one such share of its guest's program. What a page has taken is free again once it is gone.
 class CPageShare {
 public:
-    CPageShare() = default; // of the player's own pages: their scripts look at them at once
-    static std::shared_ptr<CPageShare> MakeForServer()
-    {
-        const auto share = std::make_shared<CPageShare>();
-        share->IsTimed = true;
-        return share;
-    }
+    // The player's own pages are not timed: their scripts look at them at once.
+    explicit CPageShare(bool isTimed = false) : IsTimed(isTimed) {}
 
     s64 Controls = 0;            // that are there
     s64 Text = 10'000'000;       // that may still come, beyond that of the documents, in characters
@@ -72,7 +67,7 @@ public:
         m_OthersWait = hasTime ? std::nullopt : std::optional(m_Frame);
         return hasTime;
     }
-    bool IsTimed = false; // others have made them
+    bool IsTimed; // others have made them
 
 private:
     struct SSpending {

@@ -352,7 +352,7 @@ TEST_F(Pages, HoldSoMuchText)
 
 TEST_F(Pages, HaveSoManyControls)
 {
-    const std::shared_ptr<CPageShare> share = CPageShare::MakeForServer();
+    const std::shared_ptr<CPageShare> share = std::make_shared<CPageShare>(true);
     for (const bool isOfOthers : { true, false }) {
         const CLogCapture quiet;
         share->IsTimed = isOfOthers;
@@ -375,7 +375,7 @@ TEST_F(Pages, HaveSoManyLines)
     const std::string wraps = " autonewline='1' text='";
     Show("<label id='narrow' sizen='1 9'" + wraps + words + "'/><label id='short' sizen='40 9'" + wraps +
              "one&#10;two'/><entry id='entry' sizen='1 9' autonewline='1' default='" + words + "'/>",
-         { .Share = CPageShare::MakeForServer() });
+         { .Share = std::make_shared<CPageShare>(true) });
     EXPECT_EQ(Text(Find("narrow"), "Value"), "");
     EXPECT_EQ(Text(Find("entry"), "Value"), "");
     for (int i = 0; i < 3; ++i) { // what was there before is free again
@@ -391,7 +391,7 @@ TEST_F(Pages, HaveSoManyLines)
 // A long page holds up no frame. Its script begins when all is there.
 TEST_F(Pages, AreReadOnWhenThereIsTime)
 {
-    const std::shared_ptr<CPageShare> share = CPageShare::MakeForServer();
+    const std::shared_ptr<CPageShare> share = std::make_shared<CPageShare>(true);
     auto document = std::make_shared<CXmlTree>();
     std::string text = "<drovalink version='1'><script>main() { declare CYvLabel Out &lt;=&gt; "
                        "(Page.GetFirstChild(\"out\") as CYvLabel); Out.Value = \"all\"; }</script><frame id='frame'>";

@@ -13,13 +13,7 @@ static void Drop(CGamePlaygroundUILayer& layer)
     if (const auto page = std::exchange(layer.LocalPage, {})) page->Clear();
 }
 
-static SGameDrovalinkPageParams WithCommonShare(SGameDrovalinkPageParams params)
-{
-    if (!params.Share) params.Share = std::make_shared<CPageShare>();
-    return params;
-}
-
-CLayerPages::CLayerPages(SGameDrovalinkPageParams params) : m_Params(WithCommonShare(std::move(params))) {}
+CLayerPages::CLayerPages(SGameDrovalinkPageParams params) : m_Params(WithShare(std::move(params))) {}
 
 void CLayerPages::Show(const std::vector<SShownLayer>& layers)
 {

@@ -12,7 +12,7 @@ class CGameNetPlayerInfo;
 // alone gives it back.
 class SNetPlayerIdPool {
 public:
-    static constexpr u8 kNone = 255;
+    static constexpr u8 kNone = 255, kLastOffered = 250;
 
     void SetRange(u8 first, u8 last);
     void SetDefaultRange() { SetRange(0, kLastOffered); }
@@ -29,7 +29,7 @@ public:
     bool HasIdPlayer(u8 id) const { return IdPlayers[id] != nullptr; }
 
 private:
-    static constexpr u8 kReserved = 253, kLastOffered = 250;
+    static constexpr u8 kReserved = 253;
 
     u8 RangeFirst = kNone, RangeLast = kNone;
     std::vector<u8> FreeIds, ReleasedIds;

@@ -25,27 +25,25 @@ void ApplyPadSettings(const CGameCtnApp& app)
     port->SetAnalogResponse(vehicle.AnalogSensitivity, vehicle.AnalogDeadZone);
 }
 
-// Null where several players share the controllers.
-static const SVehicleVis* FindDrivenVehicle(const CGamePlayground& playground)
+static const SVehicleVis* FindDrivenVehicle(const CGameTerminal& screen)
 {
-    if (playground.GameTerminals.size() != 1) return nullptr;
-    const CGamePlayer* const player = playground.GameTerminals[0]->ControlledPlayer.Get();
+    const CGamePlayer* const player = screen.ControlledPlayer.Get();
     return player && player->Mobil ? CSceneVehicle::FindVis(player->Mobil->SceneMobil.Get()) : nullptr;
 }
 
 bool IsPlayedWithVehicles(const CGamePlayground& playground)
 {
-    return std::ranges::any_of(playground.GameTerminals, [](const auto& screen) {
-        const CGamePlayer* const player = screen->ControlledPlayer.Get();
-        return player && player->Mobil && CSceneVehicle::FindVis(player->Mobil->SceneMobil.Get());
-    });
+    return std::ranges::any_of(playground.GameTerminals,
+                               [](const auto& screen) { return FindDrivenVehicle(*screen) != nullptr; });
 }
 
 void ShakePads(const CGamePlayground& playground)
 {
     constexpr u32 kLastsMs = 200;
     const CInputPort* const port = playground.App ? playground.App->InputPort.Get() : nullptr;
-    const SVehicleVis* const vehicle = port && !playground.IsPaused() ? FindDrivenVehicle(playground) : nullptr;
+    const bool isAlone = playground.GameTerminals.size() == 1; // else several players share the controllers
+    if (!port || !isAlone || playground.IsPaused()) return;
+    const SVehicleVis* const vehicle = FindDrivenVehicle(*playground.GameTerminals[0]);
     if (!vehicle) return;
     const u32 end = CMwCmdBufferCore::s_Instance->Timer.GetClockTimeMs() + kLastsMs;
     const SVehicleVisState& state = vehicle->CurState;

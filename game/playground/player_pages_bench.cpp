@@ -77,7 +77,7 @@ struct SGuestScreen {
     const CMwNodRef<CScene2d> Scene = new CScene2d;
     const CMwNodRef<CControlFrame> Root = CreateControl<CControlFrame>();
     std::vector<CMwNodRef<CGamePlaygroundUILayer>> Layers;
-    CPlayerPages Pages{ { .ScriptHandler = new CFullServer, .Share = CPageShare::MakeForServer() }, Root.Get() };
+    CPlayerPages Pages{ { .ScriptHandler = new CFullServer, .Share = std::make_shared<CPageShare>(true) }, Root.Get() };
 };
 
 double ReadMegabytes()

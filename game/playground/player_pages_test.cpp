@@ -36,7 +36,7 @@ struct ModePages : PageScene {
         return page;
     }
 
-    const std::shared_ptr<CPageShare> Share = CPageShare::MakeForServer();
+    const std::shared_ptr<CPageShare> Share = std::make_shared<CPageShare>(true);
     std::vector<CMwNodRef<CGamePlaygroundUILayer>> Layers;
     CPlayerPages Pages{ { .ScriptHandler = Handler.Get(), .Share = Share }, Root.Get() };
 };

@@ -75,27 +75,13 @@ static CFastString CheckLogin(const SGameServerLists& lists, const CFastString& 
 CFastString CGameNetwork::CheckJoinRequest(const CNetClientInfo& client, const SGameRequestData& request) const
 {
     if (!IsServer || !ServerInfo) return "Server not ready.";
-    const CFastString &player = ServerInfo->GetPlayerPassword(), &spectator = ServerInfo->GetSpectatorPassword(),
-                      &referee = ServerInfo->GetRefereePassword();
+    const CFastString &own = GetPassword(*ServerInfo, request.Role), &player = ServerInfo->GetPlayerPassword();
+    if (request.Role == EGameRole::Referee && own.empty()) return "Referees are not accepted on this server.";
+    const bool isOpenToPlayers = request.Role == EGameRole::Spectator && !player.empty(); // by their password
     const bool isGuest = IsGuestOfServer(*this, request.Login, client.Remote);
-    const auto tryOne = [&](std::initializer_list<CFastString> passwords) {
-        return isGuest ? CNetGuesses::Right : TryServerPassword(client.Remote, request.PasswordProof, passwords);
-    };
-    CNetGuesses::EResult result = CNetGuesses::Wrong;
-    switch (request.Role) {
-    case EGameRole::Player:
-        result = tryOne({ player });
-        break;
-    case EGameRole::Spectator:
-        result = tryOne({ spectator, player.empty() ? spectator : player }); // which opens these seats, too
-        break;
-    case EGameRole::Referee:
-        if (referee.empty()) return "Referees are not accepted on this server.";
-        result = tryOne({ referee });
-        break;
-    default:
-        return "Internal error";
-    }
+    const CNetGuesses::EResult result =
+        isGuest ? CNetGuesses::Right
+                : TryServerPassword(client.Remote, request.PasswordProof, { own, isOpenToPlayers ? player : own });
     if (result == CNetGuesses::TooEarly) return CNetGuesses::kTooEarly;
     if (result == CNetGuesses::Wrong) return "Incorrect password.";
     if (Lists->IsAddressBanned(client.Remote, client.HostName)) return "Your IP was banned from this server.";

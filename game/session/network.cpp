@@ -176,7 +176,6 @@ void CGameNetwork::ApplySystemConfig(const CSystemConfig& config)
 void CGameNetwork::InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes)
 {
     constexpr u32 kFirstBandwidth = 10240;
-    if (Settings.UsesUPnP) UPnP->Init();
     ServerInfo = CreateServerInfo();
     if (MasterServer) MasterServer->ServerInfo = ServerInfo.Get();
     ApplyNetRates(*this);

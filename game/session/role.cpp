@@ -132,15 +132,14 @@ bool EnableNetwork(CGameNetwork& session, bool on, EPorts ports)
 // A few more than there are places, for those who come while others leave.
 static u8 GetLastPlayerId(const CGameNetwork& session)
 {
-    constexpr u8 kMost = 250;
-    if (!session.Settings.AreApplied) return kMost;
+    if (!session.Settings.AreApplied) return PlayerIds.kLastOffered;
     u32 players = 0, spectators = 0;
     session.ServerInfo->GetMaxCounts(&players, &spectators);
     const s32 limit = std::max((players == 0 ? 150 : 50) - s32(spectators), 2);
     const s32 withGuests = s32(players + session.Lists->Guests.Get().size());
     players = std::max(players, u32(std::clamp(withGuests, 1, limit)));
     players += (players + 9) / 10;
-    return u8(std::clamp<u32>(players + spectators, 20, kMost));
+    return u8(std::clamp<u32>(players + spectators, 20, PlayerIds.kLastOffered));
 }
 
 void OfferPlayerIds(const CGameNetwork& session)

@@ -112,7 +112,7 @@ CSystemPackDesc* CSystemPackManager::FindByName(std::u16string_view name, CFastS
     NormalizeUrlString(url);
     CSystemPackDesc* preferred = nullptr;
     std::vector<CSystemPackDesc*> sameUrl, withoutUrl;
-    const auto [begin, end] = m_ByName.Find(CFastStringInt(name));
+    const auto [begin, end] = m_ByName.Find(name);
     u32 looks = kMostAlike;
     for (auto entry = begin; entry != end && looks-- != 0; ++entry) {
         CSystemPackDesc* const desc = entry->second;
@@ -171,7 +171,7 @@ CSystemPackDesc* CSystemPackManager::FindAlike(const SSha256& checksum, std::u16
 // Whose content nobody has seen so far.
 CSystemPackDesc* CSystemPackManager::FindUnknown(std::u16string_view name) const
 {
-    const auto [begin, end] = m_ByName.Find(CFastStringInt(name));
+    const auto [begin, end] = m_ByName.Find(name);
     const auto found = std::find_if(begin, end, [](const auto& entry) { return entry.second->Checksum == SSha256(); });
     return found == end ? nullptr : found->second;
 }

@@ -1,11 +1,13 @@
 #include "system/packs/sharing.h"
 
 #include "core/class_registry.h"
+#include "core/log.h"
 #include "platform/files.h"
 #include "platform/text.h"
 #include "system/engine.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 static bool IsOneOf(u32 classId, std::initializer_list<u32> kinds)
 {
@@ -89,4 +91,12 @@ CFastString ExplainLinkTo(CSystemFid& file)
     return ". The link \"" + HostPath(FindLinkTo(file)) +
            "\" leads there: others get it once the folder itself, or the "
            "file, lies in its place";
+}
+
+void LogKeptFile(CSystemFid& file, const CFastString& namedBy)
+{
+    static std::unordered_set<CFastString> s_Told;
+    const CFastString line = "Kept from others, though " + namedBy + " names it: \"" +
+                             HostPath(file.GetFullFileName()) + '"' + ExplainLinkTo(file);
+    if (s_Told.insert(line).second) Log(line);
 }

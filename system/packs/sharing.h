@@ -18,3 +18,4 @@ ESharing GetSharingOfName(CSystemFid& file);
 // Whoever gets the item gets this part of it. One who keeps all his items behind a link has their parts there, too.
 bool IsSharedWithItem(CSystemFid& part, CSystemFid& item);
 CFastString ExplainLinkTo(CSystemFid& file); // for the log, where nothing but that keeps it from others; else empty
+void LogKeptFile(CSystemFid& file, const CFastString& namedBy); // once: hosts look again at each change of the map

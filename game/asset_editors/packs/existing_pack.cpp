@@ -96,7 +96,15 @@ CMwRoutine CGameEditorPacks::EditExistingPack(SExistingPack pack)
     const CMwNodRef<CSystemFid> file = FindPackFile(pack),
                                 descriptor = title.IsAssigned() ? GetTitleFile(title) : nullptr;
     LookAtDiskFirst();
-    const CFormerPack former = file ? CFormerPack(*file, descriptor.Get()) : CFormerPack();
+    const auto showWait = [this] {
+        return CShownDialog(*m_Dialogs, m_Dialogs->DoWaitMessage({ .Message = Translated(u"Please wait...") }));
+    };
+    CFormerPack former;
+    if (file) {
+        const CShownDialog wait = showWait();
+        co_await NextFrame(); // which shows that
+        former = CFormerPack(*file, descriptor.Get());
+    }
     const bool hasFolder = descriptor && descriptor->Exists(),
                isOnlyPacked = descriptor && !hasFolder && former.IsHere();
     const CFastStringInt kept = GetFolderToKeepIn();
@@ -129,7 +137,13 @@ CMwRoutine CGameEditorPacks::EditExistingPack(SExistingPack pack)
                                    { pack.Name });
         if (!co_await AskConsent(m_Dialogs, { .Message = question })) co_return;
     }
-    if (isUnpacked && !(former.Unpack(kept, replacesChanged) && (!descriptor || descriptor->Exists()))) {
+    bool isFailed = false;
+    if (isUnpacked) {
+        const CShownDialog wait = showWait();
+        co_await NextFrame();
+        isFailed = !former.Unpack(kept, replacesChanged) || (descriptor && !descriptor->Exists());
+    }
+    if (isFailed) {
         co_await ShowMessage(m_Dialogs, FormatArgs(Translated(u"Could not unpack \"$<%1$>\"."), { pack.Name }));
         co_return;
     }

@@ -6,6 +6,7 @@
 #include "game/asset_editors/packs/pack_files.h"
 #include "game/titles/title_desc.h"
 #include "game/user_folders.h"
+#include "platform/files.h"
 #include "platform/text.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
@@ -14,14 +15,12 @@
 #include <algorithm>
 
 // 0: it is not on the disk.
-static u64 GetWriteTime(const CSystemFid& file)
-{
-    u64 time = 0;
-    GetFileLastWriteTime(file.GetFullFileName(), &time);
-    return time;
-}
+static u64 GetWriteTime(const CSystemFid& file) { return GetFileStatus(file.GetFullFileName()).LastWriteTime; }
 
-static bool IsSame(const CSystemFid& a, const CSystemFid& b) { return ComputeFileDigest(a) == ComputeFileDigest(b); }
+static bool IsSame(const CSystemFid& a, const CSystemFid& b)
+{
+    return a.GetSize() == b.GetSize() && ComputeFileDigest(a) == ComputeFileDigest(b);
+}
 
 // What the pack of a skin, or of a file of media, was made of.
 static CSystemFid& FindSourceBeside(CSystemFid& pack)

@@ -1,3 +1,4 @@
+#include "core/log.h"
 #include "game/clips/blocks/camera_map.h"
 #include "game/clips/clip_group.h"
 #include "game/current_game.h"
@@ -160,9 +161,12 @@ TEST_F(MapAndCatalogue, DependenciesAreListedOnce)
 // An item of somebody else may name any file, up to the user's folder and down again. Guests get what is listed.
 TEST_F(MapAndCatalogue, ItemsBringNothingThatIsTheUsersAlone)
 {
+    const CLogCapture log;
     EXPECT_EQ(
         ListFilesOf(u"Blocks\\Bench", { u"Blocks\\Near", u"Config\\Key", u"Maps\\Old", u"WorkBlocks\\Far", u"Key" }),
         "Bench.Test.Kvz Near.Test.Kvz Far.Test.Kvz ");
+    NewMap({ "Blocks\\Bench" })->CollectDependencies(); // a host asks again and again
+    EXPECT_EQ(std::ranges::count(log.Text, '\n'), 3) << log.Text;
 }
 
 // An artist may have all of his items in another folder. Archives of others bring links, too.

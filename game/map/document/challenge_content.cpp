@@ -218,12 +218,11 @@ CGameCtnChallenge::SDependencies CGameCtnChallenge::CollectDependencies(const SG
         if (!isOfUser) return;
         std::vector<CFastStringInt> missing;
         for (const auto& needed : CollectFilesOfModel(file, &missing)) {
-            if (!isShared(*needed)) continue;
+            if (known.contains(needed.Get()) || !isShared(*needed)) continue;
             if (IsOfMapItems(*needed) || IsSharedWithItem(*needed, file))
                 add(*needed);
             else
-                Log("Kept from others, though \"" + ToUtf8(file.FileName) + "\" names it: \"" +
-                    HostPath(needed->GetFullFileName()) + '"' + ExplainLinkTo(*needed));
+                LogKeptFile(*needed, '"' + ToUtf8(file.FileName) + '"');
         }
     };
     for (const auto& item : AnchoredObjects) addModel(item->Identifier, true);

@@ -80,18 +80,12 @@ bool CGameCtnChallengeGroup::LoadMaps(bool isInternal)
     return Maps.size() == MapEntries.size();
 }
 
-void CGameCtnChallengeGroup::ListChallenge(CGameCtnChallengeInfo& map, bool isMarked)
+void CGameCtnChallengeGroup::AddChallenge(CGameCtnChallengeInfo& map, bool isMarked)
 {
     Maps.push_back(&map);
     MapEntries.push_back({ .Ident = map.MapIdent,
                            .FileName = map.GetFid() ? map.GetFid()->GetFullFileName(true) : CFastStringInt(),
                            .IsMarked = isMarked });
-}
-
-void CGameCtnChallengeGroup::AddChallenge(CGameCtnChallengeInfo& map, bool isMarked)
-{
-    ListChallenge(map, isMarked);
-    map.SetCampaignKind(IsInternal);
 }
 
 bool CGameCtnChallengeGroup::RemoveChallenge(CGameCtnChallengeInfo& map)

@@ -15,9 +15,8 @@ class CGameCtnChallengeGroup : public CMwNod, public SMedalCounts {
 
     CGameCtnChallengeGroup();
 
-    bool LoadMaps(bool isInternal);                                // false when some are missing
-    void ListChallenge(CGameCtnChallengeInfo& map, bool isMarked); // which is a campaign's once that loads its maps
-    void AddChallenge(CGameCtnChallengeInfo& map, bool isMarked);  // which is one from now on
+    bool LoadMaps(bool isInternal);                               // false when some are missing
+    void AddChallenge(CGameCtnChallengeInfo& map, bool isMarked); // which is a campaign's once that loads its maps
     bool RemoveChallenge(CGameCtnChallengeInfo& map);
     s32 FindMap(const CGameCtnChallengeInfo* map) const;
     s32 FindMapByIdentifier(const SGameCtnIdentifier& map) const;

@@ -106,7 +106,6 @@ void CGameCtnChallengeInfo::ReadFromFid(CSystemFid& fid)
         Name = std::move(description.MapName);
         DecorationIdent = description.DecorationIdentifier;
         Kind = EMapKind(description.Kind);
-        LightMapCacheKey = description.LightMapKey;
         const u32 lightMapVersion = description.LightMapVersion; // 0: there is none, though the map has a key for it
         HasOldLightMap = lightMapVersion != 0 && lightMapVersion < kFirstGoodLightMap;
         MapCoordOrigin = description.MapCoordOrigin;

@@ -62,7 +62,6 @@ class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {
     bool LapRace = false;
     EMapKind Kind = EMapKind::InProgress;
     u32 CopperPrice = 1;
-    u64 LightMapCacheKey = 0;
     bool HasOldLightMap = false;
     std::array<u32, 4> PackMask = {};
     bool CreatedWithEditorSimple = false;

@@ -120,8 +120,7 @@ void CInternetPage::MenuInternetLeague_OnRefreshSimple() { Reload("FrameServersS
 void CInternetPage::MenuInternetLeague_UpdateRankings()
 {
     CGameMenuFrame* const frame = GetFrame();
-    const bool isShown = frame && Menus.CurrentFrame.Get() == frame && Menus.Menus->IsDisplayed;
-    if (!isShown || (Menus.Dialogs && Menus.Dialogs->IsDisplayed)) return;
+    if (!Menus.IsPageShown(frame) || (Menus.Dialogs && Menus.Dialogs->IsDisplayed)) return;
     ZoneRankings_ShowStrip(Menus, frame, ZoneRankings_FillLadderRows());
     BindControlMemberAndState(Find("EntryMedals"), CurrentGame().LocalPlayer.Nod(), "StrLadderScoreRounded",
                               { .IsDisabled = true });

@@ -26,8 +26,8 @@ public:
 
     CGameNetScriptVarSync Variables;
     CGameShownPages Pages;
-    const std::shared_ptr<CPageShare> PageShare = CPageShare::MakeForServer(); // of those pages and the mode's
-    u8 PageCount = 0;                                                          // of those that were sent, up to 255
+    const std::shared_ptr<CPageShare> PageShare = std::make_shared<CPageShare>(true); // of those pages and the mode's
+    u8 PageCount = 0; // of those that were sent, up to 255
 
 private:
     CGameNetwork& m_Session;

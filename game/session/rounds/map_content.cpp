@@ -79,9 +79,8 @@ void CGameMapContent::ForgetNames(u32 most)
 static bool IsKeptFromGuests(const CSystemPackDesc& content)
 {
     CSystemFid* const file = content.IsChecksumNamed ? nullptr : content.GetFid();
-    const CFastString reason = file ? ExplainLinkTo(*file) : "";
-    if (reason.empty()) return false;
-    Log("Kept from others, though the map names it: \"" + HostPath(file->GetFullFileName()) + '"' + reason);
+    if (!file || ExplainLinkTo(*file).empty()) return false;
+    LogKeptFile(*file, "the map");
     return true;
 }
 

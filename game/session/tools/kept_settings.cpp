@@ -128,6 +128,7 @@ constexpr const char* kPasswords[] = { "SetServerPassword", "SetServerPasswordFo
 constexpr std::span kClosing(kPasswords, 2); // without them everybody may join
 
 struct SStoredSettings {
+    CFastString Text;
     std::map<CFastString, CFastString> Lines; // enciphered
     bool IsWhole = true;
 };
@@ -181,8 +182,11 @@ FValues ReadFormerSettings(CClassicArchive& archive)
     drop(spectators == ByTool, { "SetMaxSpectators" });
     drop(areOthersSet, { "SetServerName", "SetServerComment", "AllowMapDownload", "SetLadderMode" });
     drop(areTransfersSet, { "EnableP2PUpload", "EnableP2PDownload" });
-    if (!CurrentGame().IsServer)
-        for (const char* const method : kPasswords) values.erase(method);
+    if (CurrentGame().IsServer) return values;
+    for (const char* const method : kPasswords) values.erase(method);
+    if (!all.Password.empty() || !all.PasswordForSpectator.empty())
+        Log("The server has no password any more, as a player may have typed the former one: everybody can join until "
+            "it is set anew.");
     return values;
 }
 
@@ -192,7 +196,7 @@ SStoredSettings ReadFile()
     if (!file || !file->Exists()) return {};
     const std::vector<u8> bytes = ReadContent(*file);
     const CFastString text(bytes.begin(), bytes.end());
-    SStoredSettings stored{ .Lines = {}, .IsWhole = text.ends_with('\n') };
+    SStoredSettings stored{ .Text = text, .Lines = {}, .IsWhole = text.ends_with('\n') };
     if (const auto former = Decipher(text)) {
         const auto read = [&](CClassicArchive& archive) {
             for (const auto& [method, value] : ReadFormerSettings(archive)) stored.Lines[method] = Encipher(value);
@@ -225,7 +229,7 @@ bool IsOutdated(const CFastString& method, const std::vector<u8>& value)
     return choice && value.size() == sizeof(u32) + 1 && value.back() != u8(*choice);
 }
 
-// What others have set meanwhile stays.
+// What others have set meanwhile stays. Tools may say the same in each round: then nothing is written.
 void SaveInFile(const FValues& settings)
 {
     CSystemFid* const file = FindFile();
@@ -238,10 +242,12 @@ void SaveInFile(const FValues& settings)
     for (const auto& [method, value] : settings) {
         std::vector<u8> bytes = value;
         if (const std::optional<bool> choice = FindOwnChoice(method)) bytes.push_back(*choice);
-        isSaved &= !(stored.Lines[method] = Encipher(bytes)).empty();
+        CFastString& line = stored.Lines[method];
+        if (Decipher(line) != bytes) isSaved &= !(line = Encipher(bytes)).empty();
     }
     for (const auto& [method, line] : stored.Lines) text.append(method).append("=").append(line).append("\n");
-    if (!isSaved || !file->WriteContent(text)) Log("The settings of the server could not be saved.");
+    if (!isSaved || (text != stored.Text && !file->WriteContent(text)))
+        Log("The settings of the server could not be saved.");
 }
 
 void KeepAsOwners(SKeptSettings& kept, FValues settings)
@@ -340,7 +346,11 @@ void LoadServerSettings(CGameCtnNetwork& session)
     FValues& read = session.Kept->OfOwner;
     for (const auto& [method, line] : stored.Lines) {
         const std::optional<std::vector<u8>> value = Decipher(line);
-        if (value && IsOutdated(method, *value)) continue;
+        if (value && IsOutdated(method, *value)) { // for good, however often he changes his mind
+            const auto choice = [&](CClassicArchive& archive) { DoFields(archive, *FindOwnChoice(method)); };
+            SaveInFile({ { method, WriteValue(choice) } });
+            continue;
+        }
         const CFastString refusal = value ? ApplySetting(session, method, *value) : kUnreadable;
         if (refusal.empty())
             read[method] = *value;

@@ -1,5 +1,6 @@
 #include "game/session/tools/kept_settings.h"
 
+#include "core/log.h"
 #include "game/session/ctn_network.h"
 #include "game/session/file_transfer.h"
 #include "game/session/messages/call_vote_form.h"
@@ -39,7 +40,10 @@ TEST_F(KeptSettings, AreAllThatToolsHaveSet)
     EXPECT_TRUE(Has(Call("DisableHorns", { Bool(true) }), kAnswersTrue));
     (*Host)->FileTransfer->SetDownloadEnabled(false); // by a disk that is full
     EXPECT_TRUE(Has(Call("SetServerComment", { "Welcome" }), kAnswersTrue));
-    EXPECT_EQ(Files.Disk.Read(kFile).find("secret"), CFastString::npos);
+    const CFastString file = Files.Disk.Read(kFile);
+    EXPECT_EQ(file.find("secret"), CFastString::npos);
+    EXPECT_TRUE(Has(Call("SetServerComment", { "Welcome" }), kAnswersTrue));
+    EXPECT_EQ(Files.Disk.Read(kFile), file) << "tools may say so in each round";
     Restart();
     EXPECT_EQ(GetPassword(), "secret");
     EXPECT_TRUE(Has(Call("GetCallVoteRatios"), "NextMap"));
@@ -82,6 +86,7 @@ TEST_F(KeptSettings, OfOlderProgramsAreRead)
 {
     for (const bool isDedicated : { true, false }) {
         SCOPED_TRACE(isDedicated);
+        const CLogCapture log;
         Restart(isDedicated);
         Files.Disk.Write(
             kFile,
@@ -96,6 +101,7 @@ TEST_F(KeptSettings, OfOlderProgramsAreRead)
             EXPECT_TRUE(Has(Call("GetCallVoteRatios"), "NextMap"));
             Call("SetServerComment", { "Welcome" }); // in the new form
         }
+        EXPECT_EQ(Has(log.Text, "everybody can join"), !isDedicated);
     }
 }
 
@@ -184,13 +190,16 @@ TEST_F(KeptSettings, EndWhereThePlayerChoosesAnew)
 {
     const CMwNodRef<CSystemConfig> config(new CSystemConfig);
     CSystemConfig* const former = std::exchange(CSystemConfig::s_Instance, config.Get());
-    config->FileTransferEnableUpload = false;
-    Restart();
-    Call("EnableP2PUpload", { Bool(false) }, kRpcSuperAdmin);
-    for (const bool isAllowed : { false, true }) {
-        config->FileTransferEnableUpload = isAllowed;
+    for (const bool wasAllowed : { false, true }) {
+        config->FileTransferEnableUpload = wasAllowed;
         Restart();
-        EXPECT_EQ((*Host)->Settings.AllowsUpload, isAllowed);
+        Call("EnableP2PUpload", { Bool(false) }, kRpcSuperAdmin);
+        for (const bool isAllowed : { false, true }) {
+            config->FileTransferEnableUpload = isAllowed;
+            Restart();
+            const bool isOfTool = isAllowed == wasAllowed && !wasAllowed; // else this host has what is usual
+            EXPECT_EQ((*Host)->Settings.AllowsUpload, !isOfTool) << wasAllowed;
+        }
     }
     CSystemConfig::s_Instance = former;
 }
