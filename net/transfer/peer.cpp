@@ -126,6 +126,8 @@ bool CNetIPSource::CanRelay() const
            (!ThroughServerTested || ThroughServerPossible);
 }
 
+bool CNetIPSource::CanBeCalled() const { return HasConnected && CanBeConnectedBy && CanRelay(); }
+
 bool CNetIPSource::IsExpired()
 {
     const u32 lifetime = PlayerUId == CNetFileTransferForm::kNoPlayer ? NetTransferParams.PeerLifetime
@@ -199,6 +201,7 @@ void CNetIPSource::OnMessage(CNetConnection& connection)
         End(old);
     }
     ConnectionFrom = &connection;
+    HasConnected = true;
 }
 
 bool CNetIPSource::OnConnectionEstablished(const CNetConnection& connection)

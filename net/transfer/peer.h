@@ -48,6 +48,7 @@ class CNetIPSource : public CMwNod {
     bool IsReachableDirectly() const { return !ConnectionTested || ConnectionPossible; }
     bool IsReachable() const { return IsReachableDirectly() || CanBeConnectedBy; }
     bool CanRelay() const;
+    bool CanBeCalled() const; // he connects as soon as he hears through the session that he is to
     bool IsExpired();
     // All players know his key. He speaks over the connections that the two have, or the server names him.
     bool IsSenderOf(const CNetFileTransferForm& form, const CNetConnection& connection) const;
@@ -76,10 +77,13 @@ class CNetIPSource : public CMwNod {
     u32 LastConnectionTime = 0, LastContactTime = 0;
     u32 LastSourceMessage = 0, LastUploadMessage = 0; // when each was last sent directly
     u32 LastServedTime = 0;                           // when he last had channels
+    u32 LastDataTime = 0;                             // when he last took something
+    u32 ComesLastUntil = 0;                           // he had channels, and took nothing
     bool IsConnecting = false;
     bool ConnectionTested = false, ConnectionPossible = true;
     bool ThroughServerTested = false, ThroughServerPossible = true;
     bool CanBeConnectedBy = true;
+    bool HasConnected = false; // so that he can, whether he can be connected to or not
     bool ForceCancel = false;
 
 private:

@@ -228,6 +228,27 @@ protected:
         return isDone();
     }
 
+    static constexpr u8 kHostId = 5;
+
+    // The player takes part in a game that the other one hosts. Each address is what the other side knows.
+    CNetIPSource* Join(SPlayer& player, SPlayer& host, const SSockAddr& hostAddress)
+    {
+        const CMwNodRef<CNetServerInfo> address(new CNetServerInfo);
+        address->SetAddresses(host.Transfer.Address.Ip, host.Transfer.Address.Port, 0);
+        auto identity = std::make_shared<CNetRequestData>();
+        identity->Kind = CNetRequestData::kIdentity;
+        const size_t before = host.Server.GetClients().size();
+        const CMwNodRef<CNetConnection> session(&player.Client.Connect(*address, identity, false, false));
+        EXPECT_TRUE(RunUntil([&] { return session->GetStateClass() == CNetConnection::IsUp; }));
+        player.Transfer.Session = session.Get();
+        host.Transfer.Session = host.Server.GetClients().at(before)->Connection.Get();
+        host.Transfer.PlayerUId = kHostId;
+        return player.Transfer.AddIPSource({ .Address = hostAddress,
+                                             .Key = host.Transfer.P2PKey,
+                                             .PlayerId = kHostId,
+                                             .GameConnection = session.Get() });
+    }
+
     CMwNodRef<CMwCmdBufferCore> Core = CMwCmdBufferCore::CreateGlobal();
     std::vector<std::unique_ptr<SPlayer>> Players;
     const std::string Content = MakeContent(800000); // more than a source keeps in memory
@@ -808,6 +829,58 @@ TEST_F(FileTransfer, WhoIsBehindARouterIsServedAfterAWait)
     EXPECT_TRUE(RunUntil([&] { return desc.GetFid(); }, 600)) << "a minute";
 }
 
+// By then he has closed his connection. He hears through the session that it is his turn.
+TEST_F(FileTransfer, WhoIsBehindARouterIsServedAfterALongWait)
+{
+    const std::string content = MakeContent(3000000), small = "small";
+    SPlayer &owner = AddPlayer(), &first = AddPlayer(), &second = AddPlayer();
+    owner.Bandwidth = 30000;
+    owner.Own(content);
+    owner.Own(small, "small.tga");
+    owner.Transfer.GetUrgency = [&](const SSha256& checksum) { return checksum == ComputeSha256(small); };
+    owner.Know(first);
+    first.Know(owner);
+    const CSystemPackDesc& urgent = first.Want(content);
+    ASSERT_TRUE(RunUntil([&] { return owner.Transfer.Send.Used != 0; }));
+    const SSilentAddress silent(second.Transfer.Address.Ip);
+    second.Transfer.Address = silent.Address;
+    Join(second, owner, owner.Transfer.Address);
+    const CNetIPSource* const peer =
+        owner.Transfer.AddIPSource({ .Address = silent.Address,
+                                     .Key = second.Transfer.P2PKey,
+                                     .PlayerId = 6,
+                                     .GameConnection = owner.Server.GetClients().back()->Connection.Get() });
+    const CSystemPackDesc& desc = second.Want(small, u"small.tga");
+    ASSERT_TRUE(RunUntil([&] { return bool(peer->ConnectionFrom); }));
+    ASSERT_TRUE(RunUntil([&] { return !peer->ConnectionFrom; }));
+    ASSERT_FALSE(urgent.GetFid());
+    ASSERT_TRUE(RunUntil([&] { return urgent.GetFid(); }));
+    EXPECT_TRUE(RunUntil([&] { return desc.GetFid(); }, 100)) << "10 s";
+    EXPECT_TRUE(peer->ConnectionFrom) << "the file itself does not go through the session";
+}
+
+// Also when all others want less urgent files: his program hangs, or never reads.
+TEST_F(FileTransfer, WhoTakesNothingLosesHisPlace)
+{
+    const std::string content = MakeContent(30000000), small = "small";
+    SPlayer &owner = AddPlayer(), &player = AddPlayer(), &hanging = AddPlayer();
+    owner.Own(content);
+    owner.Own(small, "small.tga");
+    owner.Transfer.GetUrgency = [&](const SSha256& checksum) { return checksum == ComputeSha256(small); };
+    owner.Know(hanging);
+    hanging.Know(owner);
+    hanging.Want(content);
+    const auto& uploads = owner.Transfer.Uploads;
+    ASSERT_TRUE(RunUntil([&] { return !uploads.empty() && uploads[0]->CurrentOffset != 0; }));
+    const std::unique_ptr<SPlayer> stopped = std::move(Players.back());
+    Players.pop_back();
+    owner.Bandwidth = uploads[0]->NbChannelsUsed * 1000;
+    owner.Know(player);
+    player.Know(owner);
+    const CSystemPackDesc& desc = player.Want(small, u"small.tga");
+    EXPECT_TRUE(RunUntil([&] { return desc.GetFid(); }, 1500)) << "some minutes";
+}
+
 TEST_F(FileTransfer, RequestsAreRefusedWithAReason)
 {
     SPlayer &owner = AddPlayer(), &player = AddPlayer();
@@ -954,18 +1027,7 @@ TEST_F(FileTransfer, TheSessionBringsPeersTogether)
 {
     SPlayer &owner = AddPlayer(), &player = AddPlayer();
     owner.Own(Content);
-    const CMwNodRef<CNetServerInfo> address(new CNetServerInfo);
-    address->SetAddresses(owner.Transfer.Address.Ip, owner.Transfer.Address.Port, 0);
-    auto identity = std::make_shared<CNetRequestData>();
-    identity->Kind = CNetRequestData::kIdentity;
-    const CMwNodRef<CNetConnection> session(&player.Client.Connect(*address, identity, false, false));
-    ASSERT_TRUE(RunUntil([&] { return session->GetStateClass() == CNetConnection::IsUp; }));
-    player.Transfer.Session = session.Get();
-    owner.Transfer.Session = owner.Server.GetClients().at(0)->Connection.Get();
-    const CNetIPSource* const peer = player.Transfer.AddIPSource({ .Address = { owner.Transfer.Address.Ip, 1 },
-                                                                   .Key = owner.Transfer.P2PKey,
-                                                                   .PlayerId = 5,
-                                                                   .GameConnection = session.Get() });
+    const CNetIPSource* const peer = Join(player, owner, { owner.Transfer.Address.Ip, 1 });
     const CSystemPackDesc& desc = player.Want(Content);
     ASSERT_TRUE(RunUntil([&] { return desc.GetFid(); }));
     EXPECT_FALSE(peer->IsReachableDirectly());

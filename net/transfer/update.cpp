@@ -75,16 +75,19 @@ bool CNetFileTransfer::StepDownload(CNetFileTransferDownload& download, u32 inde
     return true;
 }
 
+static constexpr u32 kTurn = 30'000; // ms
+
 // Who plays here goes before strangers, and what a map needs before skins: without it nobody can play. Among equals a
 // place is somebody's for half a minute, and then until a player waits who has none: so neither slow lines, nor large
 // files, nor who wants a lot at once hold up the others. What a request claims counts last: anybody may claim anything.
+// But whoever takes nothing, as his program hangs, comes after all others for a while.
 static auto GetTurn(const CMwNodRef<CNetFileTransferUpload>& upload)
 {
-    constexpr u32 kTurn = 30'000; // ms
+    const u32 now = CNetFileTransfer::GetNow();
     const bool isServed = upload->NbChannelsUsed > 0, canBeServed = isServed || upload->IsReadyToStart();
-    const bool isUndisturbed = isServed && CNetFileTransfer::GetNow() - upload->StartTime < kTurn;
-    return std::tuple(!canBeServed, upload->Peer->IsStranger, upload->Urgency, !isUndisturbed,
-                      upload->Peer->LastServedTime, !isServed, upload->PriorityLevel);
+    const bool isUndisturbed = isServed && now - upload->StartTime < kTurn;
+    return std::tuple(!canBeServed, now < upload->Peer->ComesLastUntil, upload->Peer->IsStranger, upload->Urgency,
+                      !isUndisturbed, upload->Peer->LastServedTime, !isServed, upload->PriorityLevel);
 }
 
 // Whoever is next takes the place of the last one whose turn comes after his.
@@ -103,9 +106,14 @@ void CNetFileTransfer::MakeRoomForUpload()
 void CNetFileTransfer::UpdateUploads()
 {
     const SNetFileTransferParams& params = NetTransferParams;
+    const u32 now = GetNow();
     for (const auto& upload : Uploads) {
         upload->RefreshPriority();
-        if (upload->NbChannelsUsed > 0) upload->Peer->LastServedTime = GetNow();
+        if (upload->NbChannelsUsed == 0) continue;
+        CNetIPSource& peer = *upload->Peer;
+        peer.LastServedTime = now;
+        if (std::min(now - upload->StartTime, now - peer.LastDataTime) >= kTurn)
+            peer.ComesLastUntil = now + params.PausedTimeout;
     }
     if (!std::ranges::is_sorted(Uploads, {}, GetTurn)) std::ranges::stable_sort(Uploads, {}, GetTurn);
     MakeRoomForUpload();

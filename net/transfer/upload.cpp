@@ -152,7 +152,7 @@ void CNetFileTransferUpload::StepWaitingConnection()
         if (connection) Peer->OnConnectionClosed(*connection);
     } else if (Connection) {
         if (CanAnswer()) SendAnswer(false);
-    } else if (Peer->IsReachableDirectly())
+    } else if (Peer->IsReachableDirectly() && !(NbChannelsUsed > 0 && Peer->CanBeCalled()))
         Connect(true, NetTransferParams.UploadConnectTimeout);
     else if (Peer->CanBeConnectedBy) { // he may come when he hears of the offer
         if (NbChannelsUsed > 0 && Peer->CanRelay()) {
@@ -423,7 +423,7 @@ void CNetFileTransferUpload::SendData()
     if (!Manager.SendTo(*Peer, form, Connection.Get())) return OnFailure();
     CountBlock(size);
     CurrentOffset += size;
-    LastSentTime = Now();
+    LastSentTime = Peer->LastDataTime = Now();
     ValidityTimeOut = Now() + NetTransferParams.UploadValidity;
     Manager.SendBudget -= std::min(Manager.SendBudget, form.EstimateSize());
 }
