@@ -1,6 +1,8 @@
 #include "net/transfer/source.h"
 
 #include "core/commands/clock.h"
+#include "core/log.h"
+#include "core/text/format.h"
 #include "net/transfer/file_transfer.h"
 
 MW_CLASS_TABLE(CNetSource) = {
@@ -272,7 +274,8 @@ void CNetSource::OnTransferStart(const CNetFileTransferForm& form, CNetConnectio
         ForceCancel = true;
         return SendRefusal(&connection, EReason::Unreachable, 0);
     }
-    if (form.TotalSize > Peer->Manager.GetMaxFileSize()) {
+    if (const u32 most = Peer->Manager.GetMaxFileSize(); form.TotalSize > most) {
+        Log(Format("A file of %u MB stays away: the cache takes none above %u MB.", form.TotalSize >> 20, most >> 20));
         ForceCancel = true;
         return SendRefusal(&connection, EReason::UnknownSource, 0);
     }

@@ -101,7 +101,7 @@ void CSystemPackManager::SetCacheFolder(CSystemFids* folder, u64 maxBytes)
 
 u32 CSystemPackManager::GetMaxFileSize() const
 {
-    constexpr u64 kParts = 8, kUsual = 64 << 20; // a single file never drives all others out of a large cache
+    constexpr u64 kParts = 8, kUsual = 256 << 20; // a single file never drives all others out of a large cache
     const u64 most = std::max(m_CacheMaxBytes / kParts, std::min(m_CacheMaxBytes, kUsual));
     return m_CacheMaxBytes == 0 ? 0xFFFFFFFF : u32(std::min<u64>(most, 0xFFFFFFFF));
 }
