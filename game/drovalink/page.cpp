@@ -129,8 +129,12 @@ void CGameDrovalinkPage::ReadLater(CGameDrovalinkFrame& frame, const TiXmlElemen
 void CGameDrovalinkPage::ReadElements()
 {
     constexpr u32 kAtOnce = 50; // elements and controls: lists have many
-    s64 count = 0, nextLook = m_ControlCount + kAtOnce;
-    while (!m_Unread.empty()) {
+    s64 nextLook = m_ControlCount + kAtOnce;
+    for (s64 count = 0; !m_Unread.empty(); ++count) {
+        if (m_Document && count + m_ControlCount >= nextLook) {
+            if (!m_Params.Share->HasTime()) return;
+            nextLook = count + m_ControlCount + kAtOnce;
+        }
         auto& [frame, next] = m_Unread.back();
         if (next && frame->GetPage())
             CMwNodRef(frame)->ReadChild(*std::exchange(next, next->NextSiblingElement()));
@@ -138,9 +142,6 @@ void CGameDrovalinkPage::ReadElements()
             frame->EndReading();
             m_Unread.pop_back();
         }
-        if (!m_Document || ++count + m_ControlCount < nextLook) continue;
-        nextLook = count + m_ControlCount + kAtOnce;
-        if (!m_Params.Share->HasTime()) return;
     }
     if (m_Root && GetVersion() == 0) {
         m_OldTable = new CGameDrovalinkOldTable(*this, *m_Root);

@@ -167,7 +167,7 @@ private:
     CMwNodRef<CScriptTraitsPersistent> m_PersistentTraits; // of the player
     SScriptTraitsSet m_Traits;
     CFastBuffer<CMwNodRef<CGameDrovalinkScriptEvent>> m_Events;
-    CMwNodLink<CGameDrovalinkControl> m_Reached, m_LastPointed;
+    CMwNodLink<CGameDrovalinkControl> m_Reached, m_LastPointed, m_LastFocused;
     std::vector<SCustomEvent> m_CustomEvents;
     size_t m_CustomTextSize = 0; // of all of them
     static constexpr u32 kMaxLooks = 10'000'000;

@@ -186,25 +186,25 @@ CGameDrovalinkControl* CGameDrovalinkPage::FindListener(const CSceneMobil* reach
     return nullptr;
 }
 
-// Whoever has the focus. An element may also move below the pointer, or away from it. Keys reach elements, too, while
-// the pointer is on none.
+// To where the focus has come, by the pointer or by keys. An element may also move below a pointer that lies still, or
+// away from it: who has gone on by keys stays where he is.
 void CGameDrovalinkPage::FollowPointer()
 {
     const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
-    CGameDrovalinkControl* pointed = FindListener(picker ? picker->GetHoveredMobil() : nullptr);
+    CGameDrovalinkControl* const pointed = FindListener(picker ? picker->GetHoveredMobil() : nullptr);
     CGameDrovalinkControl* const focused =
         MainFrame ? FindListener(MainFrame->GetFrame().GetDeepestFocused()) : nullptr;
-    if (pointed)
-        m_LastPointed = pointed;
-    else if (focused != m_LastPointed.Get()) { // what has moved away from the pointer may keep the focus
-        m_LastPointed = nullptr;
-        pointed = focused;
-    }
+    const CGameDrovalinkControl *const lastPointed = m_LastPointed.Get(), *const lastFocused = m_LastFocused.Get();
     CGameDrovalinkControl* const former = m_Reached.Get();
-    if (pointed == former) return;
+    CGameDrovalinkControl* reached = former;
+    if (pointed != lastPointed && (!reached || reached == lastPointed)) reached = pointed;
+    if (focused != lastFocused && (focused || reached == lastFocused)) reached = focused;
+    m_LastPointed = pointed;
+    m_LastFocused = focused;
+    if (reached == former) return;
     if (former && former->GetPage()) AddEvent(EDrovalinkEvent::MouseOut, former);
-    m_Reached = pointed;
-    if (pointed) AddEvent(EDrovalinkEvent::MouseOver, pointed);
+    m_Reached = reached;
+    if (reached) AddEvent(EDrovalinkEvent::MouseOver, reached);
 }
 
 // Nobody shall press what a script has moved off the screen. Fields there may be for what is typed.

@@ -413,6 +413,26 @@ TEST_F(Pages, AreReadOnWhenThereIsTime)
     EXPECT_EQ(Out(), "all");
 }
 
+// Time may run out with any element, also with the last one.
+TEST_F(Pages, TakeThePlaceOfTheFormerOneOnceTheyAreWhole)
+{
+    const std::shared_ptr<CPageShare> share = std::make_shared<CPageShare>(true);
+    UseUpTime(*share);
+    std::string labels;
+    for (int count = 0; count < 60; ++count, labels += "<label/>") {
+        SCOPED_TRACE(count);
+        const auto document = std::make_shared<CXmlTree>();
+        ASSERT_TRUE(document->LoadFromMemory("<drovalink version='1'><frame>" + labels + "</frame></drovalink>"));
+        const CMwNodRef<CGameDrovalinkPage> former = Page;
+        Page = new CGameDrovalinkPage({ .Share = share });
+        Page->LoadFromXml(document->RootElement(), document, former);
+        Page->AttachToFrame(*Root);
+        while (Page->IsUnread()) Page->Update(true);
+        EXPECT_EQ(Root->GetChilds().size(), 1u);
+        EXPECT_EQ(Root->GetChildPlace(Root->FindIndex(&Page->GetMainFrame()->GetFrame())).Transl.x, 0);
+    }
+}
+
 // Copies of a card take as much as what is in it, and names that strangers make up take none from style sheets.
 TEST_F(Pages, CardsCountWithTheirControls)
 {

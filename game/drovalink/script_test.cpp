@@ -32,6 +32,16 @@ struct PageScripts : PageScene {
                "as CYvLabel); Out.Value = Out.Value ^ T; } main() { " +
                text + " } ]]></script>";
     }
+    // The pointer lies on the control, or on nothing: it has moved, or they have.
+    void SeeBelow(CControlBase* control, bool hasMoved)
+    {
+        CScenePickerManager& picker = *CSceneEngine::FindPickerManager();
+        picker.Picker->Result.Corpus = control ? control->Item->GetCorpora()[0] : nullptr;
+        picker.Picker->Result.Tree = control ? control->GetDisplayTree() : nullptr;
+        picker.SetInput({}, true, hasMoved);
+        picker.ProcessHover();
+        Update();
+    }
     std::string Problems(const std::string& text)
     {
         SScriptCompilationLog log;
@@ -61,22 +71,34 @@ TEST_F(PageScripts, HearWhereThePointerIs)
     Run("foreach (Event, PendingEvents) Say(\"\" ^ Event.Type ^ \":\" ^ Event.ControlId ^ \" \");",
         "<quad id='a' scriptevents='1' sizen='9 9'/><quad id='b' scriptevents='1' sizen='9 9' posn='20 0'/>");
     for (int i = 0; i < 3; ++i) Update();
-    const auto seeBelow = [this](CControlBase* control, bool hasMoved) {
-        CScenePickerManager& picker = *CSceneEngine::FindPickerManager();
-        picker.Picker->Result.Corpus = control ? control->Item->GetCorpora()[0] : nullptr;
-        picker.Picker->Result.Tree = control ? control->GetDisplayTree() : nullptr;
-        picker.SetInput({}, true, hasMoved);
-        picker.ProcessHover();
-        Update();
-    };
     CControlBase &a = *Find("a").Control, &b = *Find("b").Control;
-    seeBelow(&a, true);
+    SeeBelow(&a, true);
     FocusControl(b);
-    seeBelow(&a, true);
+    SeeBelow(&a, true);
     Click("a");
-    seeBelow(nullptr, false);
-    seeBelow(&b, false);
+    SeeBelow(nullptr, false);
+    SeeBelow(&b, false);
     EXPECT_EQ(Out(), "Type::MouseOver:a Type::MouseClick:a Type::MouseOut:a Type::MouseOver:b ");
+}
+
+// The mouse lies where it was left.
+TEST_F(PageScripts, HearOfKeysWhileThePointerLiesStill)
+{
+    Run("foreach (Event, PendingEvents) Say(\"\" ^ Event.Type ^ \":\" ^ Event.ControlId ^ \" \");",
+        "<quad id='a' scriptevents='1' sizen='9 9'/><quad id='b' scriptevents='1' sizen='9 9' posn='20 0'/>"
+        "<quad id='c' scriptevents='1' sizen='9 9' posn='-20 0'/>");
+    for (int i = 0; i < 3; ++i) Update();
+    CControlBase &a = *Find("a").Control, &b = *Find("b").Control, &c = *Find("c").Control;
+    SeeBelow(&a, true);
+    FocusControl(b);
+    SeeBelow(&a, false);
+    const std::string reached = "Type::MouseOver:a Type::MouseOut:a Type::MouseOver:b ";
+    EXPECT_EQ(Out(), reached);
+    SeeBelow(&c, false); // moves below it
+    SeeBelow(nullptr, false);
+    EXPECT_EQ(Out(), reached);
+    SeeBelow(&c, true);
+    EXPECT_EQ(Out(), reached + "Type::MouseOut:b Type::MouseOver:c ");
 }
 
 // Who plays by keys sees what the page shows for the element that he is on, and never is on one that nobody sees.

@@ -141,7 +141,7 @@ void CGameCtnEditorPluginScriptHandler::Update(FEvents events)
     m_Pages->Update();
 }
 
-// Blocks that the script is given are on its list.
+// Blocks that the script is given are known to its lists.
 bool CGameCtnEditorPluginScriptHandler::FindChildPath(const CMwNod& target, SMwMemberPath* path)
 {
     if (!m_Lists) return false;

@@ -26,6 +26,12 @@ MW_PART_TABLE(CPluginLists, FindLists) = { 0x03A, {
     FIELD(CustomSelectionCoords, .Access = kReadWrite | kAdd | kRemove, .ElementName = "CustomSelectionCoord"),
     FIELD(CustomSelectionRGB),
 } };
+
+constinit const SMwMemberInfo CPluginLists::s_KnownBlocks =
+    VALUE(CFastBuffer<CMwNodRef<CGameCtnBlock>>, Blocks, .Access = kRead, .Get = { [](CMwNod& handler, SMwParamValue& value) {
+        const CPluginLists* const lists = static_cast<Whole&>(handler).GetLists();
+        value.Ptr = lists ? &lists->m_KnownBlocks : nullptr;
+    } });
 // clang-format on
 
 CPluginLists::CPluginLists(CGameCtnEditorCommon& editor, const CScript& script)
@@ -81,9 +87,9 @@ void CPluginLists::BeginRun(CGameCtnEditorPluginScriptHandler::FEvents events)
     PendingEvents = std::move(events);
     const CGameCtnChallenge* const map = m_Editor ? m_Editor->Challenge.Get() : nullptr;
     if (!map) return;
-    const bool haveBlocksChanged = m_UsesBlocks && Blocks != map->Blocks;
+    const bool haveBlocksChanged = m_UsesBlocks && (Blocks != map->Blocks || m_KnownBlocks.size() != Blocks.size());
     if (haveBlocksChanged) {
-        Blocks = map->Blocks;
+        Blocks = m_KnownBlocks = map->Blocks;
         m_BlockPlaces.clear();
     }
     if (m_UsesAnchors && (haveBlocksChanged || m_Items != map->AnchoredObjects)) RefreshAnchors(*map);
@@ -125,10 +131,10 @@ void CPluginLists::ClearSelection()
 bool CPluginLists::FindBlockPath(CGameCtnBlock& block, SMwMemberPath* path)
 {
     if (m_BlockPlaces.empty())
-        for (u32 i = 0; i < Blocks.size(); ++i) m_BlockPlaces.emplace(Blocks[i].Get(), i);
-    const auto [place, isNew] = m_BlockPlaces.emplace(&block, u32(Blocks.size()));
-    if (isNew) Blocks.emplace_back(&block); // placed in this run
-    path->Push(*ClassInfo.FindMember("Blocks"));
+        for (u32 i = 0; i < m_KnownBlocks.size(); ++i) m_BlockPlaces.emplace(m_KnownBlocks[i].Get(), i);
+    const auto [place, isNew] = m_BlockPlaces.emplace(&block, u32(m_KnownBlocks.size()));
+    if (isNew) m_KnownBlocks.emplace_back(&block); // placed in this run
+    path->Push(s_KnownBlocks);
     path->PushIndex(place->second);
     return true;
 }

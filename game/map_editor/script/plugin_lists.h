@@ -20,6 +20,7 @@ private:
     bool Uses(std::initializer_list<std::string_view> members) const;
     void RefreshBlockModels();
     void RefreshAnchors(const CGameCtnChallenge& map);
+    static const SMwMemberInfo s_KnownBlocks; // in no table, so that no script sees it
 
     CFastBuffer<CMwNodRef<CGameCtnBlock>> Blocks;
     CFastBuffer<CMwNodRef<CGameCtnBlockInfo>> BlockModels, TerrainBlockModels;
@@ -33,7 +34,8 @@ private:
     const CScript& m_Script;
     const bool m_UsesAnchors, m_UsesBlocks, m_UsesSelection;
     CFastBuffer<CMwNodRef<CGameCtnAnchoredObject>> m_Items; // of the anchors
-    std::unordered_map<const CMwNod*, u32> m_BlockPlaces;   // in the list; empty until somebody asks
+    CFastBuffer<CMwNodRef<CGameCtnBlock>> m_KnownBlocks;    // the list, then what the run has placed and looked at
+    std::unordered_map<const CMwNod*, u32> m_BlockPlaces;   // among these; empty until somebody asks
 };
 
 bool IsBuildingKind(const CGameCtnBlockInfo& model); // of what users place, and not the ground

@@ -562,6 +562,26 @@ TEST_F(EditorPlugins, SeeWhatTheyHaveJustPlaced)
               1);
 }
 
+TEST_F(EditorPlugins, BuildWhileTheyGoThroughTheBlocks)
+{
+    Environment.House->WaypointSpecialProperty = new CGameWaypointSpecialProperty;
+    for (const u32 z : { 3, 8 }) ASSERT_TRUE(Place(*Environment.House, { 3, 2, z }));
+    Edit->SelectBlockModel(AsBlockInfo(Environment.House.Nod()).Get());
+    const GmVec3 counts = Run(R"(
+        declare House <=> CursorBlockModel;
+        declare Seen = 0;
+        foreach (Block in Blocks) if (Block.BlockModel == House) {
+            declare Cell = Block.Coord + <5, 0, 0>;
+            declare Ok = PlaceBlock(House, Cell, @CardinalDirections::North);
+            declare Placed <=> GetBlock(Cell);
+            if (Placed.BlockModel == House && Placed.Coord == Cell) Seen += 1;
+        }
+        yield;
+        CustomSelectionRGB = <1. * Seen, 1. * AnchorData.count, 1. * Blocks.count>;)",
+                              2);
+    EXPECT_EQ(counts, (GmVec3{ 2, 4, float(Map->Blocks.size()) })) << Lines.Text;
+}
+
 TEST_F(EditorPlugins, IncludeScriptsOfTheUserAndOfTheGame)
 {
     const auto& disk = Environment.Files.Disk;
