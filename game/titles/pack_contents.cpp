@@ -32,12 +32,12 @@ bool CPackContents::Add(CSystemFid* file, bool isPublic, bool isVisible, CSystem
     return true;
 }
 
-std::vector<CFastStringInt> CPackContents::DropMissing()
+std::vector<STitlePackItem> CPackContents::DropMissing()
 {
-    std::vector<CFastStringInt> missing;
+    std::vector<STitlePackItem> missing;
     for (const SEntry& entry : m_Entries)
         if (CFastStringInt path; !entry.File->Exists() && entry.File->GetRelativePath(GetUserRoot(), &path))
-            missing.push_back(path);
+            missing.push_back({ path, entry.IsPublic, !entry.IsVisible });
     std::erase_if(m_Entries, [](const SEntry& entry) { return !entry.File->Exists(); });
     m_Places.clear();
     for (const SEntry& entry : m_Entries) m_Places.emplace(entry.File.Get(), m_Places.size());
@@ -119,7 +119,8 @@ bool LoadPackContentsFromXml(CSystemFid& file, CGameDrovaTitle::List known, STit
     title->ResolveDescFiles();
     AddFilesOfTitle(*title, file, contents);
     AddListedFiles(items, contents);
-    contents->OfTitle.DropMissing(); // folders still list what somebody holds
+    for (CPackContents* const files : { &contents->OfTitle, &contents->Extra })
+        files->DropMissing(); // folders still list what somebody holds
     contents->Campaign = title->GeneratedCampaign;
     if (contents->Campaign) contents->CampaignFile = title->SoloCampaignFid.Fid;
     return true;

@@ -11,6 +11,7 @@
 #include "system/engine.h"
 
 #include <algorithm>
+#include <set>
 
 void CGameEditorPacks::PackInfo_EditContents()
 {
@@ -62,18 +63,23 @@ CMwRoutine CGameEditorPacks::AddFile()
     co_await ListContents();
 }
 
+void CGameEditorPacks::SortOutLost()
+{
+    std::erase_if(m_Lost, [&](const STitlePackItem& item) {
+        CSystemFid* const file = CSystemEngine::s_Instance->GetUserFolder()->GetFidByPath(item.Path);
+        return file && file->Exists() && m_Contents.Extra.Add(file, item.IsPublic, !item.IsInternal);
+    });
+    for (const STitlePackItem& item : m_Contents.Extra.DropMissing()) m_Lost.push_back(item);
+}
+
 CMwRoutine CGameEditorPacks::ListContents()
 {
     LookAtDiskFirst();
     CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
-    std::erase_if(m_Lost, [&](const CFastStringInt& path) {
-        CSystemFid* const file = user.GetFidByPath(path);
-        return file && file->Exists() && m_Contents.Extra.Add(file, false, true);
-    });
-    for (const CFastStringInt& path : m_Contents.Extra.DropMissing()) m_Lost.insert(path);
+    if (!GetIsTitlePack()) SortOutLost(); // a title's file tells first what its author still wants
     GatherTitleContents();
-    std::set<CFastStringInt> missing = m_Lost;
-    missing.insert(m_Contents.Missing.begin(), m_Contents.Missing.end());
+    std::set<CFastStringInt> missing(m_Contents.Missing.begin(), m_Contents.Missing.end());
+    for (const STitlePackItem& item : m_Lost) missing.insert(item.Path);
     std::vector<CMwNodRef<CSystemFid>> files;
     CFastStringInt hidden, refused;
     const auto list = [&](const CPackContents& contents) {

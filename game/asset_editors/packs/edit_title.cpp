@@ -33,7 +33,8 @@ void CGameEditorPacks::LoadTitleDescription(CSystemFid& file)
     if (file.Exists() && !LoadPackContentsFromXml(file, m_App->DrovaTitles, &m_Contents, &error))
         m_Dialogs->DoMessage(Translated(u"Warning, could not load the title description:\n") + FromUtf8(error), u"OK");
     if (!error.empty()) m_Contents = {};
-    m_Stored = { m_Contents.Desc, m_Contents.Extra };
+    m_Stored.Desc = m_Contents.Desc;
+    m_Stored.Files = m_Contents.Extra;
     // What the player has typed stays.
     SDrovaTitleDesc& desc = m_Contents.Desc;
     if (desc.Name.empty()) desc.Name = former.Desc.Name;
@@ -83,30 +84,38 @@ void CGameEditorPacks::TakeChangesOfFile()
     if (!ReadTitleDescXml(*m_TitleFile, &inFile, &error, &items)) return;
     TakeChanges(&m_Contents.Desc, m_Stored.Desc, inFile);
     const CPackContents here = std::exchange(m_Contents.Extra, {});
+    const std::vector<STitlePackItem> lost = std::exchange(m_Lost, {});
+    const auto isIn = [](const std::vector<STitlePackItem>& list, const STitlePackItem& item) {
+        return std::ranges::find(list, item.Path, &STitlePackItem::Path) != list.end();
+    };
     for (const STitlePackItem& item : items.Files) {
         CSystemFid* const file = CSystemEngine::s_Instance->GetUserFolder()->GetFidByPath(item.Path);
-        const bool isRemovedHere = file && m_Stored.Files.Holds(*file) && !here.Holds(*file);
-        if (isRemovedHere) continue;
+        const bool wasHere = isIn(m_Stored.Lost, item) || (file && m_Stored.Files.Holds(*file));
+        const bool isHere = isIn(lost, item) || (file && here.Holds(*file));
+        if (wasHere && !isHere) continue;
         if (file && file->Exists())
             m_Contents.Extra.Add(file, item.IsPublic, !item.IsInternal);
         else
-            m_Lost.insert(item.Path);
+            m_Lost.push_back(item);
     }
     for (const CPackContents::SEntry& entry : here.Get())
         if (!m_Stored.Files.Holds(*entry.File)) m_Contents.Extra.Add(entry.File.Get(), entry.IsPublic, entry.IsVisible);
+    for (const STitlePackItem& item : lost)
+        if (!isIn(m_Stored.Lost, item) && !isIn(m_Lost, item)) m_Lost.push_back(item);
 }
 
 bool CGameEditorPacks::UpdateTitleDescription()
 {
     if (!GetIsTitlePack()) return false;
     TakeChangesOfFile();
+    SortOutLost();
     const CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
-    std::vector<STitlePackItem> files;
+    std::vector<STitlePackItem> files = m_Lost;
     for (const CPackContents::SEntry& entry : m_Contents.Extra.Get())
         if (CFastStringInt path; entry.File->GetRelativePath(user, &path))
             files.push_back({ path, entry.IsPublic, !entry.IsVisible });
     if (!WriteTitleDescXml(*m_TitleFile, m_Contents.Desc, files)) return false;
-    m_Stored = { m_Contents.Desc, m_Contents.Extra };
+    m_Stored = { m_Contents.Desc, m_Contents.Extra, m_Lost };
     return true;
 }
 

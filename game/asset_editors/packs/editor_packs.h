@@ -6,8 +6,6 @@
 #include "game/menus/dialog_answers.h"
 #include "game/titles/pack_contents.h"
 
-#include <set>
-
 // Where a player makes a pack of his files: a skin, whatever he has, or a title with all that its descriptor names. The
 // pack is registered with the master server, and installed.
 class CGameEditorPacks : public CMwNod {
@@ -64,6 +62,7 @@ private:
     // The contents: edit_contents.cpp
     void PackInfo_EditContents();
     void ClearContents();
+    void SortOutLost(); // what has come back, and what has gone since
     void Contents_OnClear();
     CMwRoutine AddFile();
     CMwRoutine ListContents(); // with what they need besides
@@ -104,8 +103,9 @@ private:
     struct {
         SDrovaTitleDesc Desc;
         CPackContents Files;
-    } m_Stored;                      // of these, when the pack or the title's file was last read or written
-    CPackContents m_Needed;          // that the contents depend on
-    std::set<CFastStringInt> m_Lost; // that he has added, and that are nowhere by now
+        std::vector<STitlePackItem> Lost = {};
+    } m_Stored;                         // of these, when the pack or the title's file was last read or written
+    CPackContents m_Needed;             // that the contents depend on
+    std::vector<STitlePackItem> m_Lost; // that he has added, and that are nowhere by now: they may come back
     CPlugFilePack::SIncludedPacksHeaders m_IncludedPacks;
 };

@@ -901,6 +901,50 @@ TEST_F(PackEditor, FollowsWhatTheAuthorDoesToHisFiles)
     EXPECT_EQ(Member<CFastStringInt>(GetEditor(), "PackInfo_Comment"), u"Fine");
 }
 
+// It lies on a disk that is not always there, say.
+TEST_F(PackEditor, KeepsWhatATitleListsUntilItComesBack)
+{
+    const char* const path = "user/Packs/Foo@ada/DrovaSphereTitle.xml";
+    const std::string listed = R"(<file name="Maps\a.txt" public="true" internal="true" />)";
+    Files.Disk.Write("user/Maps/b.txt", "b");
+    Files.Disk.Write(path, "<drovasphere_title><files>" + listed +
+                               R"(<file name="Maps\b.txt" /></files></drovasphere_title>)");
+    const auto isListed = [&] { return Files.Disk.Read(path).find(listed) != std::string::npos; };
+    const auto edit = [&] {
+        WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Foo"));
+        Do("PackInfo_EditTitle");
+        WriteMember(*Dialogs, "String", CFastStringInt(u"Foo"));
+        ASSERT_TRUE(Press("ButtonOk"));
+    };
+    const auto leave = [&] {
+        FindControlByName(GetCard(), "CardCreateNew")->OnAction();
+        for (int i = 0; i < 5; ++i) Step();
+    };
+    edit();
+    leave();
+    EXPECT_TRUE(isListed()) << "he has merely looked at it";
+
+    edit();
+    Do("PackInfo_EditContents");
+    const std::string contents = ToUtf8(Member<CFastStringInt>(GetEditor(), "Contents_Contents"));
+    EXPECT_NE(contents.find("Missing files:\n$<Maps\\a.txt$>"), std::string::npos) << contents;
+    Files.Disk.Write("user/Maps/a.txt", "a");
+    EXPECT_EQ(Create(), "Pack successfully registered");
+    EXPECT_EQ(List(u"Packs\\Foo.Title.Pack.Kvz"), "DrovaSphereTitle.xml Maps\\a.txt Maps\\b.txt ");
+
+    ASSERT_TRUE(GetUserFile(u"Maps\\a.txt").DeleteOnDisk(true));
+    edit();
+    EXPECT_TRUE(Create().starts_with("Pack successfully registered\n"));
+    EXPECT_EQ(List(u"Packs\\Foo.Title.Pack.Kvz"), "DrovaSphereTitle.xml Maps\\b.txt ");
+    ASSERT_TRUE(isListed()) << "he can look up what the warning is about";
+
+    edit();
+    std::string text = Files.Disk.Read(path);
+    Files.Disk.Write(path, text.erase(text.find(listed), listed.size()));
+    leave();
+    EXPECT_FALSE(isListed()) << "he has taken it out by hand";
+}
+
 TEST_F(PackEditor, KeepsWhatWasTypedWhenTheNextPackIsBegun)
 {
     WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Foo"));
