@@ -42,14 +42,15 @@ void CGameCtnEditorMapTypeScriptHandler::Update()
     const CMwNodRef<CGameCtnChallenge> map = GetEditor() ? GetEditor()->Challenge : nullptr;
     if (!map) return;
     const bool isOpening = !std::exchange(m_HasRun, true); // nobody has done anything yet
-    if (ValidationStatus == EValidation::Validated)
+    if (TakeMetadataChange(*map) && !isOpening) map->IsModified = m_HasNewGoals = true;
+    if (ValidationStatus == EValidation::Validated) {
         StoreValidation(true);
-    else if (ValidationStatus < m_FormerStatus && !isOpening)
+        m_HasNewGoals = false;
+    } else if (ValidationStatus < m_FormerStatus && m_HasNewGoals) // others just say what they see, again and again
         StoreValidation(false);
-    if (TakeMetadataChange(*map) && !isOpening) map->IsModified = true;
 }
 
-// The map is valid until somebody changes it, or the script takes that back.
+// The map is valid until somebody changes it, or the script takes that back as it wants something else by now.
 void CGameCtnEditorMapTypeScriptHandler::StoreValidation(bool isValidated) const
 {
     CGameCtnChallenge& map = *GetEditor()->Challenge;

@@ -37,6 +37,7 @@ private:
     CFastStringInt ValidabilityRequirementsMessage;
     bool ValidationEndRequested = false; // whoever drove the map has left it
     bool m_WasDriven = false, m_HasRun = false;
+    bool m_HasNewGoals = false;                             // since the map was opened, or validated
     EValidation m_FormerStatus = EValidation::NotValidable; // before the present run
     std::vector<u8> m_Metadata;                             // after the last one,
     std::optional<u32> m_MetadataWrites;                    // which took so many until then

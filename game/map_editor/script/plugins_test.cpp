@@ -692,6 +692,22 @@ TEST_F(EditorPlugins, WhatTheMapsTypeHasValidatedStaysSoUntilItChanges)
     EXPECT_FALSE(Map->IsValidated()) << "nobody has driven it";
 }
 
+TEST_F(EditorPlugins, AMapStaysValidatedWhileItsTypeLooksAtItAgain)
+{
+    const std::string type = "CGameCtnEditorMapTypeScriptHandler";
+    Environment.Files.Disk.Write("user/Scripts/MapTypes/Hunt.Script.txt",
+                                 "#RequireContext " + type + "\nmain() { while(True) { yield; ValidationStatus = " + type +
+                                     "::ValidationStatus::Validable; } }");
+    Map->ChallengeParameters->MapType = u"Hunt";
+    Frame();
+    Map->ChallengeParameters->IsValidatedForScriptModes = true; // as its file says
+    Edit->Plugins->StartMapType();
+    Map->IsModified = false;
+    Frames(3);
+    EXPECT_TRUE(Map->IsValidated());
+    EXPECT_FALSE(Map->IsModified) << "its user has only opened it";
+}
+
 // Whoever mends one outside has it as he opens it.
 TEST_F(EditorPlugins, AreOpenedAsTheirFilesAre)
 {
