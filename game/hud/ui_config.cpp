@@ -110,7 +110,7 @@ void CGamePlaygroundUIConfig::Reset()
     RemoveLayers();
     SetDrovalinkPage({});
     UISequenceIsCompleted = true;
-    m_HasNewSequence = false;
+    m_HasNewSequence = m_IsSequenceAwaited = false;
     m_SequenceTime.reset();
 }
 

@@ -13,6 +13,7 @@
 #include "system/packs/pack_manager.h"
 
 #include <algorithm>
+#include <ranges>
 #include <unordered_set>
 
 namespace {
@@ -146,7 +147,7 @@ bool CMapItems::Offer(const SFile& file)
 CMapItems::~CMapItems()
 {
     if (m_Catalog)
-        for (const auto& [guest, own] : m_Exchanges) {
+        for (const auto& [guest, own] : std::views::reverse(m_Exchanges)) {
             Remove(*m_Catalog, *guest);
             if (own) m_Catalog->AddArticle(*own);
         }

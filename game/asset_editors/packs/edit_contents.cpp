@@ -77,11 +77,15 @@ CMwRoutine CGameEditorPacks::ListContents()
     LookAtDiskFirst();
     CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
     if (!GetIsTitlePack()) SortOutLost(); // a title's file tells first what its author still wants
+    const auto toSet = [](const std::vector<CFastStringInt>& paths) { return std::set(paths.begin(), paths.end()); };
+    std::set<CFastStringInt> refused = toSet(m_Contents.Extra.GetRefused()); // which no title's file names
     GatherTitleContents();
-    std::set<CFastStringInt> missing(m_Contents.Missing.begin(), m_Contents.Missing.end());
-    for (const STitlePackItem& item : m_Lost) missing.insert(item.Path);
+    std::set<CFastStringInt> missing = toSet(m_Contents.Missing);
+    for (const STitlePackItem& item : m_Lost)
+        if (const CSystemFid* const file = user.GetFidByPath(item.Path); !file || !file->Exists())
+            missing.insert(item.Path);
     std::vector<CMwNodRef<CSystemFid>> files;
-    CFastStringInt hidden, refused;
+    CFastStringInt hidden;
     const auto list = [&](const CPackContents& contents) {
         CFastStringInt shown;
         for (const CPackContents::SEntry& entry : contents.Get()) {
@@ -93,7 +97,7 @@ CMwRoutine CGameEditorPacks::ListContents()
             else if (entry.File != m_TitleFile)
                 shown += u"$<" + path + u"$>\n";
         }
-        for (const CFastStringInt& path : contents.GetRefused()) refused += path + u'\n';
+        refused.merge(toSet(contents.GetRefused()));
         return shown;
     };
     const CFastStringInt ofTitle = list(m_Contents.OfTitle);
@@ -104,7 +108,8 @@ CMwRoutine CGameEditorPacks::ListContents()
             FormatArgs(u"$<$o====  Title data for %1 ====$>\n", { FromUtf8(m_Contents.Desc.Id.GetText()) }) + ofTitle;
     if (!text.empty()) text += u'\n';
     text += hidden;
-    if (!refused.empty()) text += Translated(u"Private files, which are left out:\n") + refused;
+    if (!refused.empty()) text += Translated(u"Private files, which are left out:\n");
+    for (const CFastStringInt& path : refused) text += path + u'\n';
     if (!missing.empty()) text += Translated(u"Missing files:\n");
     for (const CFastStringInt& path : missing) text += u"$<" + path + u"$>\n";
 

@@ -93,10 +93,8 @@ void CGameEditorPacks::TakeChangesOfFile()
         const bool wasHere = isIn(m_Stored.Lost, item) || (file && m_Stored.Files.Holds(*file));
         const bool isHere = isIn(lost, item) || (file && here.Holds(*file));
         if (wasHere && !isHere) continue;
-        if (file && file->Exists())
-            m_Contents.Extra.Add(file, item.IsPublic, !item.IsInternal);
-        else
-            m_Lost.push_back(item);
+        const bool isThere = file && file->Exists() && m_Contents.Extra.Add(file, item.IsPublic, !item.IsInternal);
+        if (!isThere) m_Lost.push_back(item);
     }
     for (const CPackContents::SEntry& entry : here.Get())
         if (!m_Stored.Files.Holds(*entry.File)) m_Contents.Extra.Add(entry.File.Get(), entry.IsPublic, entry.IsVisible);

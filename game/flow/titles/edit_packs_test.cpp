@@ -945,6 +945,24 @@ TEST_F(PackEditor, KeepsWhatATitleListsUntilItComesBack)
     EXPECT_FALSE(isListed()) << "he has taken it out by hand";
 }
 
+TEST_F(PackEditor, NamesTheLinksThatATitleLists)
+{
+    const char* const path = "user/Packs/Foo@ada/DrovaSphereTitle.xml";
+    const std::string listed = R"(<file name="Maps\far.txt" public="false" internal="false" />)";
+    Files.Disk.Write("elsewhere/far.txt", "a");
+    Files.Disk.Write("user/Maps/b.txt", "b");
+    std::filesystem::create_symlink(Files.Disk.Host / "elsewhere/far.txt", Files.Disk.Host / "user/Maps/far.txt");
+    Files.Disk.Write(path, "<drovasphere_title><files>" + listed + "</files></drovasphere_title>");
+    WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Foo"));
+    Do("PackInfo_EditTitle");
+    WriteMember(*Dialogs, "String", CFastStringInt(u"Foo"));
+    ASSERT_TRUE(Press("ButtonOk"));
+    Do("PackInfo_EditContents");
+    const std::string contents = ToUtf8(Member<CFastStringInt>(GetEditor(), "Contents_Contents"));
+    EXPECT_TRUE(contents.ends_with("Private files, which are left out:\nMaps\\far.txt\n")) << contents;
+    EXPECT_NE(Files.Disk.Read(path).find(listed), std::string::npos) << "it may become a file of his";
+}
+
 TEST_F(PackEditor, KeepsWhatWasTypedWhenTheNextPackIsBegun)
 {
     WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Foo"));
