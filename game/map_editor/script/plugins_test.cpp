@@ -696,8 +696,8 @@ TEST_F(EditorPlugins, AMapStaysValidatedWhileItsTypeLooksAtItAgain)
 {
     const std::string type = "CGameCtnEditorMapTypeScriptHandler";
     Environment.Files.Disk.Write("user/Scripts/MapTypes/Hunt.Script.txt",
-                                 "#RequireContext " + type + "\nmain() { while(True) { yield; ValidationStatus = " + type +
-                                     "::ValidationStatus::Validable; } }");
+                                 "#RequireContext " + type + "\nmain() { while(True) { yield; ValidationStatus = " +
+                                     type + "::ValidationStatus::Validable; } }");
     Map->ChallengeParameters->MapType = u"Hunt";
     Frame();
     Map->ChallengeParameters->IsValidatedForScriptModes = true; // as its file says
