@@ -198,7 +198,7 @@ void CGameDrovalinkPage::FollowPointer()
     CGameDrovalinkControl* const former = m_Reached.Get();
     CGameDrovalinkControl* reached = former;
     if (pointed != lastPointed && (!reached || reached == lastPointed)) reached = pointed;
-    if (focused != lastFocused && (focused || reached == lastFocused)) reached = focused;
+    if (focused != lastFocused && (focused || reached == lastFocused)) reached = focused ? focused : pointed;
     m_LastPointed = pointed;
     m_LastFocused = focused;
     if (reached == former) return;

@@ -43,11 +43,19 @@ void CGameCtnEditorMapTypeScriptHandler::Update()
     if (!map) return;
     const bool isOpening = !std::exchange(m_HasRun, true); // nobody has done anything yet
     if (TakeMetadataChange(*map) && !isOpening) map->IsModified = m_HasNewGoals = true;
+    m_IsTakenBack |= ValidationStatus < m_FormerStatus;
     if (ValidationStatus == EValidation::Validated) {
         StoreValidation(true);
-        m_HasNewGoals = false;
-    } else if (ValidationStatus < m_FormerStatus && m_HasNewGoals) // others just say what they see, again and again
+        m_IsTakenBack = false;
+        if (m_FormerStatus != EValidation::Validated) m_HasNewGoals = false; // somebody has just reached them
+    } else if (m_IsTakenBack && m_HasNewGoals) // in any order; others just say what they see, again and again
         StoreValidation(false);
+}
+
+void CGameCtnEditorMapTypeScriptHandler::OnMapModified()
+{
+    ValidationStatus = m_FormerStatus = EValidation::NotValidable;
+    m_IsTakenBack = false; // by no script
 }
 
 // The map is valid until somebody changes it, or the script takes that back as it wants something else by now.

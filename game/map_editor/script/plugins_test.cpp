@@ -696,8 +696,11 @@ TEST_F(EditorPlugins, AMapStaysValidatedWhileItsTypeLooksAtItAgain)
 {
     const std::string type = "CGameCtnEditorMapTypeScriptHandler";
     Environment.Files.Disk.Write("user/Scripts/MapTypes/Hunt.Script.txt",
-                                 "#RequireContext " + type + "\nmain() { while(True) { yield; ValidationStatus = " +
-                                     type + "::ValidationStatus::Validable; } }");
+                                 "#RequireContext " + type +
+                                     "\nmain() { while(True) { yield; ValidationStatus = " + type +
+                                     "::ValidationStatus::Validable; declare metadata Integer Goals for Map;"
+                                     " foreach (Event in PendingEvents) if (Event.Type == "
+                                     "CGameCtnEditorPluginScriptEvent::Type::StartValidation) Goals = 3; } }");
     Map->ChallengeParameters->MapType = u"Hunt";
     Frame();
     Map->ChallengeParameters->IsValidatedForScriptModes = true; // as its file says
@@ -706,6 +709,9 @@ TEST_F(EditorPlugins, AMapStaysValidatedWhileItsTypeLooksAtItAgain)
     Frames(3);
     EXPECT_TRUE(Map->IsValidated());
     EXPECT_FALSE(Map->IsModified) << "its user has only opened it";
+    Click("ButtonValidateOnClick");
+    Frames(2);
+    EXPECT_FALSE(Map->IsValidated()) << "nobody has reached these goals";
 }
 
 // Whoever mends one outside has it as he opens it.
