@@ -42,23 +42,14 @@ void CGameCtnEditorMapTypeScriptHandler::Update()
     const CMwNodRef<CGameCtnChallenge> map = GetEditor() ? GetEditor()->Challenge : nullptr;
     if (!map) return;
     const bool isOpening = !std::exchange(m_HasRun, true); // nobody has done anything yet
-    if (TakeMetadataChange(*map) && !isOpening) map->IsModified = m_HasNewGoals = true;
-    m_IsTakenBack |= ValidationStatus < m_FormerStatus;
-    if (ValidationStatus == EValidation::Validated) {
-        StoreValidation(true);
-        m_IsTakenBack = false;
-        if (m_FormerStatus != EValidation::Validated) m_HasNewGoals = false; // somebody has just reached them
-    } else if (m_IsTakenBack && m_HasNewGoals) // in any order; others just say what they see, again and again
-        StoreValidation(false);
+    if (TakeMetadataChange(*map) && !isOpening) map->IsModified = true;
+    const bool isValidated = ValidationStatus == EValidation::Validated;
+    if (isOpening || (isValidated && (isDriven || m_FormerStatus != ValidationStatus))) m_ReachedGoals = m_Metadata;
+    const bool hasLooked = ValidationStatus == EValidation::Validable || ValidationStatus < m_FormerStatus;
+    if (isValidated || (hasLooked && m_Metadata != m_ReachedGoals)) StoreValidation(isValidated);
 }
 
-void CGameCtnEditorMapTypeScriptHandler::OnMapModified()
-{
-    ValidationStatus = m_FormerStatus = EValidation::NotValidable;
-    m_IsTakenBack = false; // by no script
-}
-
-// The map is valid until somebody changes it, or the script takes that back as it wants something else by now.
+// The map is valid until somebody changes it, or the script wants something else by now.
 void CGameCtnEditorMapTypeScriptHandler::StoreValidation(bool isValidated) const
 {
     CGameCtnChallenge& map = *GetEditor()->Challenge;

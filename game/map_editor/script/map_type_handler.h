@@ -15,7 +15,7 @@ class CGameCtnEditorMapTypeScriptHandler : public CGameCtnEditorPluginScriptHand
     SScriptCompilationParams GetCompileSettings() const override; // it alone writes what modes read of the map
     void AddEvent(CGameCtnEditorPluginScriptEvent::EType type, CMwId anchor = {});
 
-    void OnMapModified(); // until the script has looked again
+    void OnMapModified() { ValidationStatus = m_FormerStatus = EValidation::NotValidable; } // until it has looked again
     bool IsMapValid(CFastStringInt* reason) const;
     void Validate();                         // the script lets somebody drive it, or whatever it wants
     bool EditProperty(CGameCtnBlock& block); // false: it leaves that to a dialog
@@ -37,9 +37,9 @@ private:
     CFastStringInt ValidabilityRequirementsMessage;
     bool ValidationEndRequested = false; // whoever drove the map has left it
     bool m_WasDriven = false, m_HasRun = false;
-    bool m_HasNewGoals = false, m_IsTakenBack = false;      // since the map was opened, or validated
     EValidation m_FormerStatus = EValidation::NotValidable; // before the present run
     std::vector<u8> m_Metadata;                             // after the last one,
+    std::vector<u8> m_ReachedGoals;                         // and when the map was validated, or opened
     std::optional<u32> m_MetadataWrites;                    // which took so many until then
     FEvents m_Events;
 };

@@ -709,6 +709,9 @@ TEST_F(EditorPlugins, AMapStaysValidatedWhileItsTypeLooksAtItAgain)
     Frames(3);
     EXPECT_TRUE(Map->IsValidated());
     EXPECT_FALSE(Map->IsModified) << "its user has only opened it";
+    Edit->EditorMapType->OnMapModified(); // by a change taken back, with which the validation has come back
+    Frames(2);
+    EXPECT_TRUE(Map->IsValidated());
     Click("ButtonValidateOnClick");
     Frames(2);
     EXPECT_FALSE(Map->IsValidated()) << "nobody has reached these goals";
