@@ -53,22 +53,16 @@ static void RouteRemoteCalls(CGameNetwork& session, bool toServer)
     });
 }
 
-// Programs start before their computer has a line, and go with it into other networks.
-static void FindOwnAddress(CGameNetwork& session)
-{
-    CNetServerInfo& info = *session.Server->Info;
-    const SSockAddr& only = session.Config.BindAddress;
-    const u32 ip = only.Ip != 0 ? only.Ip : ChooseLocalAddress(only, ListHostAddresses()).Ip;
-    if (ip != info.LocalTcp.Ip) info.SetAddresses(ip, info.LocalTcp.Port, info.LocalUdp.Port);
-}
-
+// Each time the server looks which address the computer has by now, unless it was told one.
 static bool OpenPorts(CGameNetwork& session, EPorts ports)
 {
     SNetSessionConfig config = session.Config;
     if (ports == EPorts::Any)
         config.TcpPort = config.UdpPort = config.P2PPort = config.ClientTcpPort = config.ClientUdpPort = 0;
     if (!session.Server->Start(false, config) || !session.Client->Start(config)) return false;
-    FindOwnAddress(session);
+    CNetServerInfo& info = *session.Server->Info;
+    const u32 told = config.BindAddress.Ip;
+    if (told != 0 && told != info.LocalTcp.Ip) info.SetAddresses(told, info.LocalTcp.Port, info.LocalUdp.Port);
     return true;
 }
 

@@ -166,7 +166,7 @@ CMwRoutine CGameEditorPacks::EditExistingPack(SExistingPack pack)
         };
         const std::vector<CSystemFid*> spare = former.ListSpare(isNeeded);
         WithdrawContent(*m_App, spare);
-        for (CSystemFid* const file : spare) DeleteFileAndRemoveFid(*file);
+        for (CSystemFid* const each : spare) DeleteFileAndRemoveFid(*each);
         DropGoneContent(*m_App);
         ScanUserMedia(*m_App);
     }

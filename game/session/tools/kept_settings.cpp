@@ -327,9 +327,9 @@ void LoadServerSettings(CGameCtnNetwork& session)
     const SStoredSettings stored = ReadFile();
     FValues& read = session.Kept->OfOwner;
     for (const auto& [method, line] : stored.Lines) {
-        const std::optional<std::vector<u8>> value = Decipher(line);
         if (!CurrentGame().IsServer && (method == "EnableP2PUpload" || method == "EnableP2PDownload"))
             continue; // players have settings of their own for it
+        const std::optional<std::vector<u8>> value = Decipher(line);
         const CFastString refusal = value ? ApplySetting(session, method, *value) : kUnreadable;
         if (refusal.empty())
             read[method] = *value;
