@@ -2,6 +2,7 @@
 
 #include "audio/sound_kinds.h"
 #include "control/lists/grid.h"
+#include "core/text/i18n.h"
 #include "core/text/typed.h"
 #include "game/application/media_context.h"
 #include "game/cameras/character_cameras.h"
@@ -518,7 +519,7 @@ TEST_F(Playground, NoticesAreSeenAndHeard)
     EXPECT_EQ(static_cast<CAudioSoundMulti&>(**heard).Variant, 4u);
     Game->Network->UIConfigMgr->TakeNotice({ .Text = u"|UD|A wins", .Level = ENoticeLevel::MapWarning });
     Frames(2);
-    EXPECT_TRUE(static_cast<CPlugTreeGenText*>(text->GetTextTree()->GetGenerator())->Text.ends_with(u"|UD|A wins"));
+    EXPECT_EQ(CClassicI18n::s_Instance.ResolveText(text->Label), u"|UD|A wins") << "as the label shows it";
 }
 
 TEST_F(Playground, BasesCarryTheEmblemsOfTheTeams)

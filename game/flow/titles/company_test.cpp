@@ -760,7 +760,10 @@ struct SListener : SCompany {
         for (const SDL_Scancode key : { SDL_SCANCODE_B, SDL_SCANCODE_BACKSPACE, SDL_SCANCODE_F9 }) Press(key);
         Frames(20);
         EXPECT_EQ(ReadScreen(*this, *Screen), before);
-        Press(SDL_SCANCODE_ESCAPE);
+        Game->BasicDialogs->String = u"Last";
+        Answer(Game->BasicDialogs->Dialogs, "ButtonSave");
+        ASSERT_TRUE(RunUntil([&] { return GetMessage() == "Replay saved"; })) << GetState();
+        Accept();
         Frames(20);
     }
 };

@@ -9,10 +9,10 @@
 #include "game/profile/profile.h"
 #include "game/resources.h"
 #include "input/keys.h"
+#include "motion/weather/time_of_day.h"
 #include "plug/skin/game_skin.h"
 #include "scene/environment/weather_managers.h"
 #include "scene/scene2d.h"
-#include "tests/fixtures.h"
 #include "tests/game_menus.h"
 #include "tests/members.h"
 #include "tests/pages.h"
@@ -264,9 +264,10 @@ TEST_F(StartPage, HasTheWeatherOfItsHour)
     Platform.Desc->TimeRemapped = 0.1f;
     const auto scene = CPlatformScene::Create(*Menus);
     const CScene3d& shown = *scene->View.GetScene();
-    const CMotionManager* const weathers = shown.FindMotionManager(ClassIdOf<CMotionManagerWeathers>);
+    const auto* const weathers =
+        static_cast<const CMotionManagerWeathers*>(shown.FindMotionManager(ClassIdOf<CMotionManagerWeathers>));
     ASSERT_TRUE(weathers && shown.GetManager<CSceneMgrWeather>());
-    EXPECT_NEAR(Member<float>(const_cast<CMotionManager&>(*weathers), "TimeRemapped"), 0.1f, 0.001f);
+    EXPECT_NEAR(weathers->GetTimer()->GetTimeIn01(), GetDayFraction(0.1f), 0.001f);
 }
 
 // Each result of the menus ends the scene, and the next visit begins another one.

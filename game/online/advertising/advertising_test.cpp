@@ -258,6 +258,7 @@ TEST_F(Advertising, ReportsWhatWasSeenWhere)
     element.Impressions.Update(2000);
     ASSERT_TRUE(element.StoreContent(0x2A, Picture, u"Ad.dds"));
     service.CollectImpressions(element);
+    service.Update({}, false); // takes the former answers
     service.SendReport();
     EXPECT_TRUE(takeReport().ends_with("&v0=RaceAd2x1A|1f|1|2")) << "nobody has seen the new one";
 }
