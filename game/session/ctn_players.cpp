@@ -161,6 +161,12 @@ void CGameCtnNetwork::UpdatePlayerCounts()
     ComputeLadderLevels(*this);
 }
 
+void CGameCtnNetwork::OnGuestsChanged()
+{
+    UpdatePlayerCounts();
+    if (IsServer) TellCounts(*this);
+}
+
 // Players come and go
 
 static bool HasAccount(const CGameNetPlayerInfo& player)

@@ -272,9 +272,9 @@ bool CSystemPackManager::RemovePackDesc(CSystemPackDesc& desc)
 
 bool CSystemPackManager::LetGo(CSystemPackDesc& desc)
 {
-    if (desc.IsInUse()) return false;
-    if (OnPackDescRemoved) OnPackDescRemoved(desc); // the application may let go of it
-    if (desc.GetRefCount() > 1) return false;
+    const u32 ownRefs = IsPackDescFetched && IsPackDescFetched(desc) ? 2 : 1;
+    if (desc.IsInUse() || desc.GetRefCount() > ownRefs) return false;
+    if (OnPackDescRemoved) OnPackDescRemoved(desc); // which ends that
     RemoveRequestsOf(desc);
     IsChanged = true;
     m_ByFid.Remove(desc);

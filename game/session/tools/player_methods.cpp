@@ -103,6 +103,7 @@ constexpr SLoginList kIgnored{ [](SGameServerLists& lists) -> CGameLoginList& { 
 template <const SLoginList& List> CFastString Keep(CGameNetwork& session)
 {
     if (List.File) ((*session.Lists).*List.File).SaveUsual();
+    if (List.File == &SGameServerLists::Guests) session.OnGuestsChanged();
     return {};
 }
 
@@ -150,8 +151,7 @@ xmlrpc_value* GetPage(CGameNetwork& session, const SToolCall& call, const SToolP
 template <auto List> CFastString Load(CGameNetwork& session, const CFastStringInt& name)
 {
     CFastString error;
-    CGameLoginFile& list = (*session.Lists).*List;
-    if (list.Load(name, &error)) list.SaveUsual();
+    if (((*session.Lists).*List).Load(name, &error) && List == &SGameServerLists::Guests) session.OnGuestsChanged();
     return error;
 }
 
