@@ -95,7 +95,7 @@ std::vector<CSystemPackDesc*> CSystemPackManager::CollectAutoUpdate() const
 CSystemFid* CSystemPackManager::FileUrlToFid(std::string_view url) const
 {
     if (!EqualsNoCase(url.substr(0, kFileScheme.size()), kFileScheme)) return nullptr;
-    const CFastStringInt path = PathSanitize(Widen(url.substr(kFileScheme.size())), kPathSeparators);
+    const CFastStringInt path = PathSanitize(FromUtf8(url.substr(kFileScheme.size())), kPathSeparators);
     const std::u16string_view base = m_StdFolders->GetPath(m_StdFolderKind);
     if (!EqualsNoCase(path.substr(0, base.size()), base)) return nullptr;
     return m_StdFolders->FindFid(m_StdFolderKind, path.substr(base.size()));
