@@ -241,7 +241,7 @@ void CGameMasterServer::StaySignedIn()
         if (!CurrentGame().IsServer && !IsGameOn()) return EndSession(std::exchange(m_Refusal, {}));
         if (!CurrentGame().IsServer || age < kDay) return;
     }
-    const bool isHost = ServerInfo && ServerInfo->IsServer();
+    const bool isHost = IsPlayingOnline && ServerInfo && ServerInfo->IsServer();
     if (IsTimeReached(now, m_KeysDue) ? age >= kPause : isHost && age >= kAddressAge) RenewKeys();
 }
 

@@ -145,6 +145,11 @@ constexpr struct {
       [](CClassicArchive& archive, CGameCtnNetwork& session) { session.Lists->Black.ArchiveOther(archive); } },
     { "LoadGuestList",
       [](CClassicArchive& archive, CGameCtnNetwork& session) { session.Lists->Guests.ArchiveOther(archive); } },
+    { "SetConnectionRates",
+      [](CClassicArchive& archive, CGameCtnNetwork& session) {
+          DoFields(archive, session.Settings.DownloadRate, session.Settings.UploadRate);
+          if (!archive.IsWriting) ApplyNetRates(session);
+      } },
     { "DisableHorns", [](CClassicArchive& archive,
                          CGameCtnNetwork& session) { DoFields(archive, session.GetCtnServerInfo().DisableHorns); } },
     { "SetCallVoteRatios",
@@ -307,10 +312,10 @@ SStoredSettings ReadFile()
 }
 
 // What others have set meanwhile stays. Tools may say the same in each round: then nothing is written.
-void SaveInFile(const FValues& settings, const std::vector<CFastString>& dropped = {})
+bool SaveInFile(const FValues& settings, const std::vector<CFastString>& dropped = {})
 {
     CSystemFid* const file = FindFile();
-    if (!file || (settings.empty() && dropped.empty())) return;
+    if (!file || (settings.empty() && dropped.empty())) return true;
     SStoredSettings stored = ReadFile();
     CFastString text;
     bool isSaved = true;
@@ -322,17 +327,18 @@ void SaveInFile(const FValues& settings, const std::vector<CFastString>& dropped
     }
     for (const CFastString& method : dropped) stored.Lines.erase(NameLine(method));
     for (const auto& [method, line] : stored.Lines) text.append(method).append("=").append(line).append("\n");
-    if (!isSaved || (text != stored.Text && !file->WriteContent(text)))
-        Log("The settings of the server could not be saved.");
+    isSaved &= text == stored.Text || file->WriteContent(text);
+    if (!isSaved) Log("The settings of the server could not be saved.");
+    return isSaved;
 }
 
 void KeepAsOwners(SKeptSettings& kept, FValues settings)
 {
     for (const auto& [method, value] : settings) {
-        kept.OfOwner[method] = value;
+        kept.OfOwner[method] = kept.Unsaved[method] = value;
         kept.Lasting.erase(method);
     }
-    SaveInFile(settings);
+    if (SaveInFile(kept.Unsaved)) kept.Unsaved.clear();
 }
 
 // Of a mode's settings players may have changed some, and its owner another one.
@@ -450,8 +456,9 @@ void LoadServerSettings(CGameCtnNetwork& session)
     for (const auto& [name, line] : stored.Lines) {
         const CFastString method = name.substr(0, name.size() - (name.ends_with(kOfPlayer) ? kOfPlayer.size() : 0));
         if (NameLine(method) != name) continue;
-        if (!CurrentGame().IsServer && (method == "EnableP2PUpload" || method == "EnableP2PDownload"))
-            continue; // players have settings of their own for it
+        constexpr const char* kOfLine[] = { "EnableP2PUpload", "EnableP2PDownload", "SetConnectionRates" };
+        const bool isOfLine = std::ranges::find(kOfLine, method) != std::end(kOfLine);
+        if (!CurrentGame().IsServer && isOfLine) continue; // players have settings of their own for it
         const std::optional<std::vector<u8>> value = Decipher(line);
         const CFastString refusal = value ? ApplySetting(session, method, *value) : kUnreadable;
         if (refusal.empty())

@@ -16,6 +16,7 @@ struct SKeptSettings {
 
     FValues OfOwner;             // what his tools have said last
     FValues Lasting;             // comes back when the server stops, whose players have voted, or a page is left
+    FValues Unsaved;             // the disk was full
     bool ArePlacesTyped = false; // in the menus: the player's profile has them
 };
 

@@ -11,6 +11,7 @@
 #include "game/session/tools/votes.h"
 #include "system/crypto/stored_string.h"
 #include "system/packs/pack_manager.h"
+#include "tests/full_disk.h"
 #include "tests/game_tools.h"
 #include "tests/installation.h"
 
@@ -270,14 +271,30 @@ TEST_F(KeptSettings, AreNotWhatPlayersVoteFor)
     EXPECT_EQ(getComment(), u"Welcome");
 }
 
-TEST_F(KeptSettings, OfTransfersCountForServersAlone)
+TEST_F(KeptSettings, OfTheLineCountForServersAlone)
 {
     Restart();
     Call("EnableP2PUpload", { Bool(false) }, kRpcSuperAdmin);
+    Call("SetConnectionRates", { Int(1000), Int(2000) }, kRpcSuperAdmin);
+    const u32 rate = (*Host)->Settings.UploadRate;
     for (const bool isDedicated : { false, true }) { // players have settings of their own for it
         Restart(isDedicated);
         EXPECT_EQ((*Host)->Settings.AllowsUpload, !isDedicated);
+        EXPECT_EQ((*Host)->Settings.UploadRate == rate, isDedicated);
     }
+}
+
+TEST_F(KeptSettings, AreSavedOnceTheDiskHasRoom)
+{
+    Restart();
+    Call("SetServerComment", { "Welcome" });
+    {
+        const CFullDisk disk(0);
+        Call("SetServerPassword", { "secret" });
+    }
+    Call("GetServerName");
+    Restart();
+    EXPECT_EQ(GetPassword(), "secret");
 }
 
 TEST_F(KeptSettings, AreReadEachForItself)
