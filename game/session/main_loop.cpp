@@ -2,7 +2,6 @@
 #include "core/log.h"
 #include "core/text/format.h"
 #include "core/text/i18n.h"
-#include "core/text/typed.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/translated.h"
 #include "game/application/menu_sounds.h"
@@ -17,7 +16,6 @@
 #include "game/session/listener.h"
 #include "game/session/network.h"
 #include "game/session/play/chat.h"
-#include "game/session/play/players_ui.h"
 #include "game/session/players.h"
 #include "game/session/role.h"
 #include "game/session/rounds/dialogs.h"
@@ -150,15 +148,14 @@ CMwRoutine Join(CGameNetwork& session, CGameNetwork::SMenuChoice choice)
     session.OnJoinedServer(*session.ServerInfo);
 }
 
-// In the chat, where it keeps nobody out of the race.
+// Nobody waits for the answer: it keeps no one out of the race.
 void TellOfMissingUdp(CGameNetwork& session)
 {
     const CNetConnection* const server = session.Client->GetMainConnection();
     if (!server || server->UdpOk) return;
-    CFastStringInt text = Translated(u"Could not establish UDP connection:\nFalling back to TCP only.\nTo improve your "
-                                     u"online experience,\ntry configuring your firewall!");
-    MakeOneLine(text);
-    session.PlayersUI->ShowServerChat(text);
+    GetDialogs()->DoMessage(Translated(u"Could not establish UDP connection:\nFalling back to TCP only.\nTo improve "
+                                       u"your online experience,\ntry configuring your firewall!"),
+                            u"OK");
 }
 
 CMwRoutine FetchBlackList(CGameNetwork& session)
