@@ -148,14 +148,15 @@ CMwRoutine Join(CGameNetwork& session, CGameNetwork::SMenuChoice choice)
     session.OnJoinedServer(*session.ServerInfo);
 }
 
-// Nobody waits for the answer: it keeps no one out of the race.
-void TellOfMissingUdp(CGameNetwork& session)
+// Nobody waits for the answer, which would keep him out of the race.
+void TellOfMissingUdp(const CGameNetwork& session, std::optional<CShownDialog>* message)
 {
     const CNetConnection* const server = session.Client->GetMainConnection();
     if (!server || server->UdpOk) return;
-    GetDialogs()->DoMessage(Translated(u"Could not establish UDP connection:\nFalling back to TCP only.\nTo improve "
-                                       u"your online experience,\ntry configuring your firewall!"),
-                            u"OK");
+    const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
+    const CFastStringInt text = Translated(u"Could not establish UDP connection:\nFalling back to TCP only.\nTo improve "
+                                           u"your online experience,\ntry configuring your firewall!");
+    message->emplace(*dialogs, dialogs->DoMessage(text, u"OK"));
 }
 
 CMwRoutine FetchBlackList(CGameNetwork& session)
@@ -251,6 +252,7 @@ CMwRoutine PlayGame(CGameNetwork& session, CGameNetwork::SMenuChoice choice, CEn
 {
     constexpr u32 kStartSound = 17;
     SImageOverlay loadingImage;
+    std::optional<CShownDialog> udpMessage;
     CHmsViewport* const viewport = session.App ? session.App->Viewport.Get() : nullptr;
     if (!session.IsHosting) session.Browser->CancelServerQueries();
     session.IsInSession = true;
@@ -277,7 +279,7 @@ CMwRoutine PlayGame(CGameNetwork& session, CGameNetwork::SMenuChoice choice, CEn
             mayPlay = next == ENext::GoOn;
         }
         if (mayPlay && IsPlaying(session)) {
-            if (isFirst && !session.IsHosting) TellOfMissingUdp(session);
+            if (isFirst && !session.IsHosting) TellOfMissingUdp(session, &udpMessage);
             const ENext next = co_await PlayRound(session);
             mayPlay = next == ENext::GoOn;
         }

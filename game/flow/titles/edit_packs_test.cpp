@@ -637,6 +637,7 @@ TEST_F(PackEditor, GoesOnWithATitleAtTwoComputers)
         ChooseExisting();
         EXPECT_FALSE(Dialogs->IsDialogShown()) << GetMessage();
         ComeBackNextDay();
+        std::filesystem::remove_all(Files.Disk.Host / "second");
     }
 }
 
