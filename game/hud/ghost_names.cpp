@@ -42,7 +42,8 @@ void CGhostNames::Show()
                 AddName(*ghost, ghost->SceneGhost ? ghost->SceneGhost->SceneMobil.Get() : nullptr);
             if (!label) continue;
             label->Text = ghost->Driver.Nickname;
-            if (const auto avatar = PlayerServices.FindAvatar(ghost->Driver.AvatarName))
+            const bool isShown = PlayerServices.ShowsAvatars();
+            if (const auto avatar = isShown ? PlayerServices.FindAvatar(ghost->Driver.AvatarName) : nullptr)
                 label->Avatar = avatar->GetImage(CGameAvatar::Normal);
         }
     for (const auto& driver : Drivers) {
@@ -50,7 +51,7 @@ void CGhostNames::Show()
         SHud3dMarker* const label = user && driver->Mobil ? AddName(*driver, driver->Mobil->SceneMobil.Get()) : nullptr;
         if (!label) continue;
         label->Text = user->Name;
-        if (user->Avatar) label->Avatar = user->Avatar->GetImage(CGameAvatar::Normal);
+        if (user->Avatar && PlayerServices.ShowsAvatars()) label->Avatar = user->Avatar->GetImage(CGameAvatar::Normal);
     }
     std::erase_if(m_Names, [this](const SName& name) {
         if (!name.IsThere) RemoveObjectMarker(*name.Label);
