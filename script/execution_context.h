@@ -94,6 +94,7 @@ private:
     void TakeValue(EMwParam kind, const void* value, u32 tags, SScriptSlot& to);
     void ReadValue(const SMwMemberPath& path, const SMwMemberInfo& member, SScriptSlot& to);
     u32 CountOf(const SScriptSlot& list);
+    void CountListsAgain();
     CScriptTraitStorage* FindStorage(const SScriptSlot& owner, const SScriptTrait& trait);
     SScriptPath* FindPath(CMwNod* nod, const SMwMemberPath& called);
     void GetArgument(const SMwArgType& type, const void* from, const SMwMemberPath& called, SScriptSlot& to,

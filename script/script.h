@@ -61,6 +61,10 @@ public:
     std::vector<const SScriptType*> Globals;
     CScriptSettings Settings;
     std::vector<SScriptTrait> Traits;
+    struct SListLoop {
+        u32 Begin, End; // operations: the last one checks the count of the list
+    };
+    std::vector<SListLoop> ListLoops;
     CScriptMemoryShare InsertedText;
 };
 

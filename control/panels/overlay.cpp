@@ -70,7 +70,7 @@ void CControlOverlay::PlaceWindow()
     if (half.x == 0 || half.y == 0) return;
     const auto [xMin, xMax] = std::minmax({ box.Min().x / half.x, box.Max().x / half.x });
     const auto [yMin, yMax] = std::minmax({ box.Min().y / half.y, box.Max().y / half.y });
-    Camera->GetHmsCamera().DrawRect = { xMin, yMin, xMax, yMax };
+    Camera->GetHmsCamera().SetDrawRect({ xMin, yMin, xMax, yMax });
 }
 
 void CControlOverlay::Clean()

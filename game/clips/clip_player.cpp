@@ -51,7 +51,7 @@ void CGameCtnMediaClipPlayer::SetViewportRect(const GmRect& rect)
 {
     m_Context.Scene2d->SetOverlayRect({ rect.XMin, rect.YMin }, { rect.XMax, rect.YMax });
     const CGameCtnMediaContext* const owner = m_Context.Owner.Get();
-    if (owner && owner->Camera) owner->Camera->SceneCamera->GetHmsCamera().DrawRect = rect;
+    if (owner && owner->Camera) owner->Camera->SceneCamera->GetHmsCamera().SetDrawRect(rect);
 }
 
 void CGameCtnMediaClipPlayer::SetClip(CGameCtnMediaClip* clip)

@@ -142,7 +142,7 @@ void CGameDrovalinkPage::ScriptStep(bool isVisible)
     m_LooksLeft = kMaxLooks;
     m_HasUserAction &= isVisible;
     if (m_ScriptContext->GetState() != EScriptExecState::Ended)
-        engine->ExecuteContext(*m_ScriptContext, CMwCmdBufferCore::s_Instance->GetComputerTime());
+        engine->ExecuteContext(*m_ScriptContext, handler->GetNow());
     handler->AfterScriptRun();
     handler->EndRun();
 }

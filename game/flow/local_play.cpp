@@ -13,6 +13,7 @@
 #include "game/application/switcher.h"
 #include "game/dialogs/editing/map_choices.h"
 #include "game/flow/hot_seat.h"
+#include "game/flow/local_menu.h"
 #include "game/flow/local_players.h"
 #include "game/flow/main_loop.h"
 #include "game/flow/mode_play.h"
@@ -68,7 +69,7 @@ CMwRoutineOf<CGameFlow::SPlayed> CGameFlow::LocalLoopAfterPlay()
         const auto* const playground = dynamic_cast<CGamePlaygroundBasic*>(App.CurrentPlayground.Nod());
         return playground && !playground->IsQuitRequested;
     };
-    while (isPlaying()) co_await NextFrame();
+    for (CMwRoutine menu = UseLocalMenu(App); isPlaying(); co_await NextFrame()) menu.Resume();
     // Several maps are played in turn, until somebody leaves one before its finish.
     const bool goesOn = HasPlayerFinished(App) && HasSeveralPlayers(App.LocalGame.Kind) && Playlist.size() > 1;
     co_return SPlayed{ .Next = goesOn ? kStateLocalInit : kStateLocalEnd };
@@ -242,6 +243,7 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
             session.KeepStatistics();
             const FMap map = co_await PrepareMap(app, place);
             if (map && map.Get() != app.GetChallenge()) co_await StartChallengeToPlay(app, map, isEdited);
+            if (map && !app.GetChallenge()) co_await Tell(app, u"Could not load map!");
             if (!map || !app.GetChallenge()) break;
             session.BeginMap();
             state = isEdited ? kStateLocalEditor : kStateLocalPlaying;

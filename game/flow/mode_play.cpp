@@ -1,6 +1,7 @@
 #include "game/flow/mode_play.h"
 
 #include "game/application/ctn_app.h"
+#include "game/flow/local_menu.h"
 #include "game/flow/scores/script_record.h"
 #include "game/local_game.h"
 #include "game/map/document/challenge.h"
@@ -48,10 +49,14 @@ CMwRoutineOf<CGameFlow::SPlayed> PlayByMode(CGameCtnApp& app, CModeRules& rules,
     CGamePlaygroundScript& script = rules.GetScript();
     script.NextMap = { mapCount == 0 ? 0 : nextMap % mapCount };
     rules.BeginMap();
-    for (; IsPlayed(app); co_await NextFrame()) {
+    for (CMwRoutine menu = UseLocalMenu(app, &rules); IsPlayed(app); co_await NextFrame()) {
+        menu.Resume();
         const CModeRules::ENext next = rules.Run();
         if (script.SoloRecord.Score) KeepScriptRecord(app, std::exchange(script.SoloRecord, {}));
-        if (next == NoRules) co_return co_await app.Flow->LocalLoopAfterPlay();
+        if (next == NoRules) {
+            menu = {};
+            co_return co_await app.Flow->LocalLoopAfterPlay();
+        }
         if (next == Over || (rules.IsMapOver() && mapCount < 2)) break;
         if (next != NextMap) continue;
         CGameFlow::SPlayed played{ .Next = kStateLocalInit };

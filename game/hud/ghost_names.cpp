@@ -4,6 +4,7 @@
 #include "core/commands/frame_moments.h"
 #include "game/cameras/game_camera.h"
 #include "game/players/avatar.h"
+#include "game/players/player.h"
 #include "game/players/player_services.h"
 #include "game/replays/scene_ghosts.h"
 #include "game/scene/game_scene.h"
@@ -13,8 +14,6 @@
 #include "scene/scene3d.h"
 #include "scene/sector.h"
 #include "system/packs/pack_desc.h"
-
-#include <algorithm>
 
 CGhostNames::CGhostNames(CGameScene& game, CGameCamera& camera, CPlugFont* font)
     : CGameHud3d(*game.GetScene()), m_Game(&game), m_Camera(&camera),
@@ -33,31 +32,41 @@ CGhostNames::~CGhostNames()
     if (m_Camera) m_Camera->SceneCamera->RemoveOverlay(GetOverlay());
 }
 
-static CSceneMobil* FindMobil(const CGameCtnGhost& ghost) // null: it is not there
-{
-    CSceneMobil* const mobil = ghost.SceneGhost ? ghost.SceneGhost->SceneMobil.Get() : nullptr;
-    return mobil && mobil->IsInScene ? mobil : nullptr;
-}
-
 void CGhostNames::Show()
 {
     if (!m_Game || !m_Camera) return;
-    std::erase_if(m_Names, [this](const SName& name) {
-        const CSceneMobil* const mobil = FindMobil(*name.Ghost);
-        if (mobil && mobil == name.Label->Mobil.Get()) return false;
-        RemoveObjectMarker(*name.Label);
-        return true;
-    });
+    for (SName& name : m_Names) name.IsThere = false;
     if (m_Game->Ghosts)
         for (const CMwNodRef<CGameCtnGhost>& ghost : m_Game->Ghosts->GetGhosts()) {
-            CSceneMobil* const mobil = FindMobil(*ghost);
-            if (!mobil || std::ranges::find(m_Names, ghost, &SName::Ghost) != m_Names.end()) continue;
-            SHud3dMarker& label = AddObjectMarker(*mobil);
-            label.Text = ghost->Driver.Nickname;
+            SHud3dMarker* const label =
+                AddName(*ghost, ghost->SceneGhost ? ghost->SceneGhost->SceneMobil.Get() : nullptr);
+            if (!label) continue;
+            label->Text = ghost->Driver.Nickname;
             const bool isShown = PlayerServices.ShowsAvatars();
             if (const auto avatar = isShown ? PlayerServices.FindAvatar(ghost->Driver.AvatarName) : nullptr)
-                label.Avatar = avatar->GetImage(CGameAvatar::Normal);
-            m_Names.push_back({ ghost, &label });
+                label->Avatar = avatar->GetImage(CGameAvatar::Normal);
         }
+    for (const auto& driver : Drivers) {
+        const CGamePlayerInfo* const user = driver ? driver->GetUser() : nullptr;
+        SHud3dMarker* const label = user && driver->Mobil ? AddName(*driver, driver->Mobil->SceneMobil.Get()) : nullptr;
+        if (!label) continue;
+        label->Text = user->Name;
+        if (user->Avatar && PlayerServices.ShowsAvatars()) label->Avatar = user->Avatar->GetImage(CGameAvatar::Normal);
+    }
+    std::erase_if(m_Names, [this](const SName& name) {
+        if (!name.IsThere) RemoveObjectMarker(*name.Label);
+        return !name.IsThere;
+    });
     Update(*m_Camera->SceneCamera);
+}
+
+SHud3dMarker* CGhostNames::AddName(CMwNod& who, CSceneMobil* mobil)
+{
+    if (!mobil || !mobil->IsInScene) return nullptr;
+    for (SName& name : m_Names)
+        if (name.Who.Get() == &who && name.Label->Mobil.Get() == mobil) {
+            name.IsThere = true;
+            return nullptr;
+        }
+    return m_Names.emplace_back(SName{ &who, &AddObjectMarker(*mobil), true }).Label;
 }

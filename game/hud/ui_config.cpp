@@ -84,6 +84,7 @@ MW_CLASS_TABLE(CGamePlaygroundUIConfig) = {
         METHOD(SendNotice, "Text", "Level", "Avatar", "AvatarVariant", "Sound", "SoundVariant"),
         METHOD(GetLayerDrovalinkAction, "Action", "Layer"),
         METHOD(ClearLayerDrovalinkAction, "Layer"),
+        ID_FIELD(Id, .Access = kRead),
     },
 };
 // clang-format on
@@ -92,7 +93,7 @@ CGamePlaygroundUIConfig::CGamePlaygroundUIConfig(CGamePlaygroundUIConfigMgr* man
                                                  CMwNodRef<CGamePlaygroundUILayer> ownLayer, CGameNetPlayerInfo* record)
     : m_Manager(manager), m_PlayerId(playerId), m_OwnLayer(std::move(ownLayer)), m_Record(record)
 {
-    if (playerId != kAll) m_Id = CMwId::FromNumber(u32(playerId) << 20);
+    if (playerId != kAll) Id = CMwId::FromNumber(u32(playerId) << 20);
 }
 
 CGamePlaygroundUIConfig::~CGamePlaygroundUIConfig() = default;
@@ -203,7 +204,11 @@ void CGamePlaygroundUIConfig::RemoveLayerAt(u32 index)
         MwIsValueRefused = true;
         return;
     }
-    if (SPlayerPageAnswers* const answers = GetAnswers()) answers->RemovePageAnswer(UILayers[index]->GetId().GetText());
+    const CMwId layer = UILayers[index]->GetId();
+    if (SPlayerPageAnswers* const answers = GetAnswers())
+        answers->RemovePageAnswer(layer.GetText());
+    else if (m_Manager && !IsOfScreen())
+        m_Manager->ForgetAnswers(layer);
     UILayers.erase(UILayers.begin() + index);
     m_LastChange = ++UIChangeCount;
 }

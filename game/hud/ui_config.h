@@ -31,7 +31,7 @@ class CGamePlaygroundUIConfig : public CMwNod {
     CGamePlaygroundUIConfig(CGamePlaygroundUIConfigMgr* manager, u8 playerId,
                             CMwNodRef<CGamePlaygroundUILayer> ownLayer, CGameNetPlayerInfo* record = nullptr);
     ~CGamePlaygroundUIConfig() override;
-    CMwId* GetIdPtr() override { return &m_Id; }
+    CMwId* GetIdPtr() override { return &Id; }
     SScriptTraitsSet* GetScriptTraits() override { return &m_Traits; }
     void ShareVariables(std::shared_ptr<SGameUIVariables> variables);
 
@@ -86,7 +86,7 @@ private:
 
     const CMwNodLink<CGamePlaygroundUIConfigMgr> m_Manager;
     const u8 m_PlayerId;
-    CMwId m_Id;
+    CMwId Id; // for members that name a player
     const CMwNodRef<CGamePlaygroundUILayer> m_OwnLayer;
     CMwNodLink<CGameNetPlayerInfo> m_Record;
     SGameUIValues m_Values;

@@ -1,5 +1,6 @@
 #include "game/hud/ui_config_mgr.h"
 
+#include "core/commands/clock.h"
 #include "core/compress.h"
 #include "core/log.h"
 #include "core/members/member_path.h"
@@ -45,6 +46,7 @@ void CGamePlaygroundUIConfigMgr::SetMode(bool isServer)
 {
     ResetAll();
     UILayers.clear();
+    Notices.clear();
     CGameUIMessages messages;
     for (const auto& ui : UI) { // what a script has shown goes with it
         if (Session && ui->m_Sent.Message) Send(*ui, messages);
@@ -57,6 +59,7 @@ void CGamePlaygroundUIConfigMgr::SetMode(bool isServer)
         UI = { UIAll };
     }
     m_Received.clear();
+    LocalPlayerConfig->m_Traits.Local.Clear();
     ReadReceived();
 }
 
@@ -100,6 +103,12 @@ void CGamePlaygroundUIConfigMgr::RemovePlayer(CGameNetPlayerInfo& player)
         std::erase(UI, ui);
     }
     GetAnsweringRecord(player).PageAnswers.Layers.clear();
+}
+
+void CGamePlaygroundUIConfigMgr::ForgetAnswers(CMwId layer)
+{
+    for (const auto& ui : UI)
+        if (SPlayerPageAnswers* const answers = ui->GetAnswers()) answers->RemovePageAnswer(layer.GetText());
 }
 
 // Layers of the script
@@ -202,6 +211,14 @@ void CGamePlaygroundUIConfigMgr::SyncPlayer(CGamePlaygroundUIConfig& ui, u32 now
     sent.PendingSince.reset();
 }
 
+void CGamePlaygroundUIConfigMgr::ShowTo(u8 playerId, CGamePlaygroundUIConfig& screen) const
+{
+    const CGamePlaygroundUIConfig* const own = FindUI(playerId);
+    const u64 change = std::max(own ? own->GetLastChange() : 0, UIAll->GetLastChange());
+    if (std::exchange(screen.m_Sent.Change, change) == change) return;
+    screen.SetValues(MergeUIValues(own ? own->GetValues() : SGameUIValues(), UIAll->GetValues()));
+}
+
 // Nothing for what has been changed back. What is too large is tried again when it changes.
 bool CGamePlaygroundUIConfigMgr::Send(CGamePlaygroundUIConfig& ui, CGameUIMessages& messages)
 {
@@ -281,6 +298,7 @@ void CGamePlaygroundUIConfigMgr::TakeNotice(SGameUINotice notice)
 {
     constexpr size_t kMost = 64; // nobody reads more of them
     if (Notices.size() >= kMost) Notices.erase(Notices.begin());
+    notice.Time = MwGetTime(EMwClock::Computer);
     Notices.push_back(std::move(notice));
 }
 

@@ -10,6 +10,7 @@ struct SGameUINotice {
     EUISound Sound = {};
     u8 SoundVariant = 0;
     ENoticeLevel Level = {};
+    u32 Time = 0; // ms, when it came
 };
 
 // The session, as what players see needs it. A player's id may be CGamePlaygroundUIConfig::kAll.
@@ -39,10 +40,13 @@ class CGamePlaygroundUIConfigMgr : public CMwNod {
     void AddPlayer(CGameNetPlayerInfo& player);
     void RemovePlayer(CGameNetPlayerInfo& player);
     void SyncToPlayers(u32 now); // ms; each frame
+    // The same for somebody who shares the screen of this machine.
+    void ShowTo(u8 playerId, CGamePlaygroundUIConfig& screen) const;
 
     // What SendUI sent. False: it does not follow from what this player has, or is damaged.
     bool ReceiveUI(const SGameUIDifference& difference);
     void TakeNotice(SGameUINotice notice); // shown by the next frame of the interface, which empties the list
+    void ForgetAnswers(CMwId layer);       // that all have seen
     // Whatever the server wants: flags as those of configurations, and 1 for only the player's key showing the scores,
     // more for no scores.
     void SetLocalOverrides(u32 flags, u32 scoreTable);

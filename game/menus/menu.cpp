@@ -5,6 +5,7 @@
 #include "control/style/style_sheet.h"
 #include "core/chunk_rows.h"
 #include "core/commands/cmd.h"
+#include "core/commands/cmd_buffer_core.h"
 #include "core/commands/frame_moments.h"
 #include "function/weather.h"
 #include "game/menus/menu_frame.h"
@@ -70,16 +71,19 @@ MW_CLASS_TABLE(CGameMenu) = {
 // clang-format on
 
 CGameMenu::CGameMenu()
-    : Overlay(new CScene2d), m_PendingCommand(new CMwCmdFastCall(MwBind<&CGameMenu::UpdatePendingFrames>(*this)))
+    : Overlay(new CScene2d), m_PendingCommand(new CMwCmdFastCall(MwBind<&CGameMenu::UpdatePendingFrames>(*this))),
+      m_BackgroundCommand(new CMwCmdFastCall(MwBind<&CGameMenu::UpdateBackground>(*this)))
 {
     Overlay->SetOverlayRect({ -1, -1 }, { 1, 1 });
     Overlay->GetZone()->PickEnableMode = CHmsZoneOverlay::Foreground;
     m_PendingCommand->SelectBuffer(kMomentInputRouting);
+    m_BackgroundCommand->SelectBuffer(kMomentScenes);
 }
 
 CGameMenu::~CGameMenu()
 {
     m_PendingCommand->Stop();
+    m_BackgroundCommand->Stop();
     AreEffectsRun = false;
     while (!Frames.empty()) RemoveFrame(*Frames.back());
     if (!BackgroundCamera) return;
@@ -347,12 +351,21 @@ void CGameMenu::ShowBackground(const CGameMenuFrame& frame)
     camera.SetLocation(place ? place->Location : GmIso4());
     camera.SetIsActive(frame.AllowBgCamera);
     if (isNew) PrepareBackground(*scene);
+    m_BackgroundCommand->Start();
+}
+
+void CGameMenu::UpdateBackground()
+{
+    const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
+    if (const CMwNodRef<CScene3d> scene = BackgroundScene.Nod)
+        scene->Update(core.GetComputerTime(), core.Timer.StepSeconds);
 }
 
 // Others draw their own scenes with the same viewport.
 void CGameMenu::HideUnusedBackground()
 {
     if (!m_Stack.empty()) return;
+    m_BackgroundCommand->Stop();
     if (BackgroundCamera) BackgroundCamera->SetIsActive(false);
     if (m_Underlay && Viewport) Viewport->RemoveUnderlay(*m_Underlay->GetZone());
 }

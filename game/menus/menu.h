@@ -63,6 +63,7 @@ private:
     void HideFrame(CGameMenuFrame& frame);
     void DetachFrame(CGameMenuFrame& frame);
     void UpdatePendingFrames();
+    void UpdateBackground();
 
     void ShowBackground(const CGameMenuFrame& frame);
     void HideUnusedBackground();
@@ -89,7 +90,7 @@ private:
     GmFrustum Frustum{ true, -1, -1, -1, 1, 1, 1 };
     std::vector<CGameMenuFrame*> m_Stack;   // the last one is shown
     std::vector<CGameMenuFrame*> m_Pending; // hidden, but not yet gone
-    const CMwNodRef<CMwCmdFastCall> m_PendingCommand;
+    const CMwNodRef<CMwCmdFastCall> m_PendingCommand, m_BackgroundCommand;
     CMwNodRef<CSceneCamera> BackgroundCamera;
     CMwNodRef<CScene2d> m_Underlay;
     CMwNodLink<CPlugBitmap> m_UnderlayBitmap;

@@ -3,6 +3,7 @@
 #include "control/lookup.h"
 #include "control/style/effect_master.h"
 #include "control/style/style_sheet.h"
+#include "core/commands/clock.h"
 #include "core/commands/cmd_block.h"
 #include "input/desc.h"
 #include "plug/file/bitmap.h"
@@ -186,6 +187,8 @@ TEST_F(Menus, ShowTheirBackground)
         EXPECT_EQ(scene->Cameras[0]->GetIsActive(), isActive);
         EXPECT_NEAR(scene->Cameras[0]->GetHmsCamera().GetFov(), 30, 1e-3f);
     }
+    Frame();
+    EXPECT_EQ(scene->GetTime(), MwGetTime(EMwClock::Computer)) << "smoke rises there";
     ASSERT_EQ(viewport.GetLayerSet().Underlays.size(), 1u);
     EXPECT_EQ(viewport.GetLayerSet().Cameras.size(), 1u);
     menu->CloseFrames();

@@ -84,9 +84,12 @@ CFastString CGamePlayerInfo::GetLosses() const { return KnownCount(Ladder.Ladder
 CFastString CGamePlayerInfo::GetTeamName() const { return ToUtf8(Ladder.LadderTeamName); }
 CFastString CGamePlayerInfo::GetTeamRanking() const
 {
-    return GetTeamRankingSimple() + " / " + Grouped(Ladder.LadderTeamCount);
+    return ToUtf8(FormatLadderRank(Ladder.LadderTeamRank, Ladder.LadderTeamCount, true));
 }
-CFastString CGamePlayerInfo::GetTeamRankingSimple() const { return Grouped(Ladder.LadderTeamRank); }
+CFastString CGamePlayerInfo::GetTeamRankingSimple() const
+{
+    return ToUtf8(FormatLadderRank(Ladder.LadderTeamRank, 0xFFFFFFFF, true));
+}
 CFastString CGamePlayerInfo::GetTeamCount() const { return Grouped(Ladder.LadderTotal); }
 CFastString CGamePlayerInfo::GetScoreRounded() const { return Format("%.0f", std::round(Ladder.LadderScore)); }
 CFastString CGamePlayerInfo::GetStateName() const { return GetGameStateName(State); }

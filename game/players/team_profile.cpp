@@ -1,5 +1,6 @@
 #include "game/players/team_profile.h"
 
+#include "core/members/member_tags.h"
 #include "core/text/format.h"
 #include "system/packs/pack_desc.h"
 
@@ -10,9 +11,9 @@ MW_CLASS_TABLE(CGameTeamProfile) = {
     .ClassId = 0x0315E000,
     .Factory = MwNew<CGameTeamProfile>,
     .Members = {
-        FIELD(Name, SET(SetName)),
-        FIELD(ZonePath),
-        FIELD(City),
+        FIELD(Name, .Tags = kReadByScripts, SET(SetName)),
+        FIELD(ZonePath, .Tags = kReadByScripts),
+        FIELD(City, .Tags = kReadByScripts),
         FIELD(EmblemUrl, .Access = kRead, .Tags = kForScripts),
         FIELD(PresentationDrovalinkUrl),
         FIELD(ColorLinearHuePrimary, .Min = 0, .Max = 1, SET(SetPrimaryHue)),

@@ -2,6 +2,7 @@
 
 #include "game/cameras/free_camera.h"
 #include "game/play_actions.h"
+#include "game/players/player_inputs.h"
 #include "input/engine.h"
 #include "input/keys.h"
 #include "scene/pocs/camera.h"
@@ -118,13 +119,14 @@ bool CGameTerminal::OnInputEvent(ESlot slot, const SInputValue& event)
     const CInputPort* const port = CInputEngine::GetPort();
     const auto isHeld = [port](SInputKey key) { return port && port->IsKeyDown(key); };
     if (event.Value == 0 || isHeld("LCONTROL")) return false;
-    if (event.Input == PlayAction("Camera free")) {
+    const SInputDesc* const action = CommonInput(event.Input);
+    if (action == PlayAction("Camera free")) {
         SelectCameraType(slot, kFreeCamType, !isHeld("LMENU"));
         if (slot == kWatching) SpectatorCameraType = ESpectatorCameraType::Free;
         return true;
     }
     const SInputDesc* const actions[] = { PlayAction("Camera 1"), PlayAction("Camera 2"), PlayAction("Camera 3") };
-    const auto found = std::ranges::find(actions, event.Input);
+    const auto found = std::ranges::find(actions, action);
     if (found == std::end(actions)) return false;
     SelectCameraType(slot, u32(found - actions) + 1, true);
     if (slot == kWatching) SpectatorCameraType = ESpectatorCameraType::Follow;

@@ -5,7 +5,9 @@
 #include "game/application/ctn_app.h"
 #include "game/cameras/player_camera_set.h"
 #include "game/players/terminal.h"
+#include "game/playground/interface.h"
 #include "game/playground/playground_basic.h"
+#include "game/playground/podium.h"
 #include "game/scene/game_scene.h"
 #include "scene/mobil_owner.h"
 #include "scene/objects/mobil.h"
@@ -75,6 +77,13 @@ void CPlaygroundFrames::Show()
     TellWhoseTheyAre(m_Playground);
     std::vector<SGameSceneEntry> seen;
     for (const auto& seat : m_Playground.GameTerminals) seen.push_back(ShowTo(*seat, *scene));
+    CGamePodium* const podium = m_Playground.GetInterface() ? m_Playground.GetInterface()->GetPodium() : nullptr;
+    if (const SGameCameraState* const film = podium ? podium->TakeShot() : nullptr)
+        for (size_t i = 0; i < seen.size(); ++i)
+            if (CGameCamera* const camera = m_Playground.GameTerminals[i]->GameCamera.Get()) {
+                camera->SetCameraState(*film);
+                seen[i] = GetSceneEntry(*film, camera->SceneCamera.Get());
+            }
     scene->UpdateVisuals(seen);
 }
 

@@ -4,6 +4,7 @@
 #include "control/style/style_sheet.h"
 #include "core/commands/clock.h"
 #include "game/application/ctn_app.h"
+#include "game/application/flow.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/page_host.h"
 #include "game/clips/clip.h"
@@ -82,7 +83,7 @@ void CGamePlaygroundInterface::Attach(CGameCtnApp& app)
     if (app.GameScene && app.GameScene->GetScene() && app.GameCamera) {
         Hud3d = new CGhostNames(*app.GameScene, *app.GameCamera, resources.InterfaceFont.Get());
         app.GameScene->Hud3d = Hud3d.Get();
-        Hud3d->Settings.Players = !g_AreNamesHidden;
+        UpdateVisibility();
     }
     const bool isOnline = app.Network && app.Network->IsInNetworkGame;
     CScene2d* const scene = isOnline && resources.RaceNetInterfaceFid ? resources.RaceNetInterfaceFid.GetOrLoad()
@@ -137,15 +138,12 @@ void CGamePlaygroundInterface::Clear()
 
 CGameCtnApp* CGamePlaygroundInterface::GetApp() const { return m_Playground ? m_Playground->App : nullptr; }
 
-CGamePlaygroundUIConfig* CGamePlaygroundInterface::GetUIConfig(const CGameTerminal* terminal) const
+CGamePlaygroundUIConfig* CGamePlaygroundInterface::GetUIConfig(size_t seat) const
 {
-    if (UIConfigs.empty()) return nullptr;
-    const auto& terminals = m_Playground->GameTerminals;
-    const auto found = std::ranges::find(terminals, terminal, &CMwNodRef<CGameTerminal>::Get);
-    if (found == terminals.end()) return UIConfigs[0].Get();
-    const size_t index = size_t(found - terminals.begin());
-    return index < UIConfigs.size() ? UIConfigs[index].Get() : nullptr;
+    return seat < UIConfigs.size() ? UIConfigs[seat].Get() : nullptr;
 }
+
+CGamePodium* CGamePlaygroundInterface::GetPodium() const { return Podium.Get(); }
 
 // A game.
 
@@ -175,18 +173,45 @@ void CGamePlaygroundInterface::StepDisplayMode()
 void CGamePlaygroundInterface::FlipNames()
 {
     g_AreNamesHidden = !g_AreNamesHidden;
-    if (Hud3d) Hud3d->Settings.Players = !g_AreNamesHidden;
+    UpdateVisibility();
 }
 
 void CGamePlaygroundInterface::UpdateVisibility()
 {
     if (m_Scene) m_Scene->SetVisible(m_IsBegun && m_Display == kShown);
+    if (Hud3d) Hud3d->Settings.Players = !g_AreNamesHidden && m_Display != kHidden;
+}
+
+// What the mode says to the first one comes as it does to guests. The others sit at the machine that it runs on.
+void CGamePlaygroundInterface::FollowOtherSeats()
+{
+    const CGameCtnApp* const app = GetApp();
+    if (!app || UIConfigs.empty()) return;
+    const auto& players = app->Flow->SplitScreen.Players;
+    for (size_t seat = 1; seat < players.size(); ++seat) {
+        if (seat == UIConfigs.size())
+            UIConfigs.emplace_back(new CGamePlaygroundUIConfig(nullptr, CGamePlaygroundUIConfig::kAll, {}));
+        app->Network->UIConfigMgr->ShowTo(players[seat].User->GetPlayerId(), *UIConfigs[seat]);
+    }
+}
+
+// Who sits here knows where he is.
+void CGamePlaygroundInterface::NameOthers()
+{
+    if (!Hud3d) return;
+    auto& drivers = static_cast<CGhostNames&>(*Hud3d).Drivers;
+    drivers.clear();
+    for (const auto& player : m_Playground->Players)
+        if (player->GetUser() && player->GetUser()->PlayerType == CGameNetPlayerInfo::EPlayerType::Net)
+            drivers.emplace_back(player.Get());
 }
 
 void CGamePlaygroundInterface::Update()
 {
     const CMwNodRef<CGamePlaygroundUIConfig> config = GetUIConfig();
     const u32 now = MwGetTime(EMwClock::Computer);
+    FollowOtherSeats();
+    NameOthers();
     TakeNotices();
     UpdateBalance();
     if (GetApp()) m_Emblems.Update(*GetApp());
@@ -197,7 +222,7 @@ void CGamePlaygroundInterface::Update()
                       !ui.Has(SGameUIValues::OverlayHideNotices) && !ui.Has(SGameUIValues::OverlayHideAll));
     if (m_Messages) m_Messages->Update(now);
     UpdateScores(*config);
-    UpdatePodium(ui, now);
+    UpdatePodium(ui);
     if (m_Chat) m_Chat->Update(now, ui.Has(SGameUIValues::OverlayHideChat) || ui.Has(SGameUIValues::OverlayHideAll));
     const auto layers = config->GetLayers(); // which scripts of pages may change
     const bool hasScores = m_AreScoresShown || (m_IsAltMenuShown && !ui.Has(SGameUIValues::AltMenuNoCustomScores));
@@ -205,7 +230,7 @@ void CGamePlaygroundInterface::Update()
 }
 
 // Whoever is there at the end of the race celebrates.
-void CGamePlaygroundInterface::UpdatePodium(const SGameUIValues& ui, u32 now)
+void CGamePlaygroundInterface::UpdatePodium(const SGameUIValues& ui)
 {
     if (ui.UISequence != EUISequence::Podium) {
         Podium = nullptr;
@@ -218,7 +243,7 @@ void CGamePlaygroundInterface::UpdatePodium(const SGameUIValues& ui, u32 now)
             if (player->Mobil && player->Mobil->SceneMobil) Podium->Mobils.push_back(player->Mobil->SceneMobil);
         if (Challenge && Challenge->ClipPodium) Podium->SetClip(*Challenge->ClipPodium);
     }
-    Podium->Update(now);
+    Podium->Update(MwGetTime(EMwClock::Game));
 }
 
 // The mode waits for it. All but the podium is up to its pages: nothing else is presented here.
@@ -231,13 +256,20 @@ void CGamePlaygroundInterface::TellWhatIsSeen(const SGameUIValues& ui) const
     player->MarkChanged();
 }
 
+// Whoever of those before the screen holds it.
+static bool IsHeldByAnybody(const CGameCtnApp& app, const SInputDesc* action)
+{
+    const size_t count = std::max<size_t>(app.Flow->SplitScreen.Players.size(), 1);
+    for (u32 player = 0; app.InputPort && player < count; ++player)
+        if (app.InputPort->GetInputState(InputOfPlayer(player, action)).Value != 0) return true;
+    return false;
+}
+
 // The table follows its key, unless the mode wants it otherwise.
 void CGamePlaygroundInterface::UpdateScores(const CGamePlaygroundUIConfig& config)
 {
     const SGameUIValues& ui = config.GetValues();
-    const CInputPort* const port = GetApp()->InputPort.Get();
-    const bool isHeld =
-        port && !m_Playground->IsInterrupted() && port->GetInputState(PlayAction("Show/hide scores")).Value != 0;
+    const bool isHeld = !m_Playground->IsInterrupted() && IsHeldByAnybody(*GetApp(), PlayAction("Show/hide scores"));
     const bool isHidden = ui.Has(SGameUIValues::OverlayHideAll);
     m_AreScoresShown = !isHidden && ui.ScoreTableVisibility != EUIVisibility::ForcedHidden &&
                        isHeld != (ui.ScoreTableVisibility == EUIVisibility::ForcedVisible);
@@ -378,7 +410,10 @@ void CGamePlaygroundInterface::TakeNotices()
 {
     CGameNetwork* const network = GetApp() ? GetApp()->Network.Get() : nullptr;
     if (!network) return;
-    for (const SGameUINotice& notice : std::exchange(network->UIConfigMgr->Notices, {})) ShowNotice(notice);
+    constexpr u32 kLongest = 5000; // ms, as they stay on the screen: he may have loaded the map meanwhile
+    const u32 now = MwGetTime(EMwClock::Computer);
+    for (const SGameUINotice& notice : std::exchange(network->UIConfigMgr->Notices, {}))
+        if (now - notice.Time <= kLongest) ShowNotice(notice);
 }
 
 static bool IsFiltered(const SGameUIValues& ui, ENoticeLevel level, bool isMe)

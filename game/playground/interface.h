@@ -43,7 +43,8 @@ class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayground 
     void HideMusicLines();
     void ShowVoteLine(const CFastStringInt& text); // empty: there is no vote
 
-    CGamePlaygroundUIConfig* GetUIConfig(const CGameTerminal* terminal = nullptr) const; // null: of the first one
+    CGamePlaygroundUIConfig* GetUIConfig(size_t seat = 0) const; // of those who sit here, in their order
+    CGamePodium* GetPodium() const;                              // null while it is not shown
 
     // A click on a player in a page; the other button also watches him.
     void OnPlayerSelected(CGamePlayerInfo& player) override;
@@ -54,6 +55,8 @@ class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayground 
 private:
     void Attach(CGameCtnApp& app);
     void UpdateVisibility();
+    void FollowOtherSeats();
+    void NameOthers();
     void Watch(CGamePlayerInfo& player);
     CGameShownPages* FindSentPages() const; // by the server; null without a session
     void ClearPages();
@@ -65,7 +68,7 @@ private:
     void ChatPreviousPage();
     void ChatFoldUnfold();
     void UpdateScores(const CGamePlaygroundUIConfig& config);
-    void UpdatePodium(const SGameUIValues& ui, u32 now);
+    void UpdatePodium(const SGameUIValues& ui);
     void TellWhatIsSeen(const SGameUIValues& ui) const;
     void UpdateBalance();
     void TakeNotices();
@@ -78,7 +81,7 @@ private:
     CMwNodRef<CGameHud3d> Hud3d;   // null where nobody looks
     CMwNodRef<CGamePodium> Podium; // while it is shown
     CMwNodLink<CGameCtnChallenge> Challenge;
-    CFastBuffer<CMwNodRef<CGamePlaygroundUIConfig>> UIConfigs; // of the terminals, in their order
+    CFastBuffer<CMwNodRef<CGamePlaygroundUIConfig>> UIConfigs; // of those who sit here, in their order
     CMwNodLink<CControlFrame> DrovalinkPage;
     CMwNodRef<CGameDrovalinkScriptHandler> DrovalinkScriptHandler;
     CMwNodLink<CGamePlaygroundControlMessages> m_Messages;

@@ -104,8 +104,10 @@ protected:
     void Record();         // what the players do from now on
 
 private:
-    const SGameUIValues& GetUIValues(const CGameTerminal* terminal) const; // null: of the first one
+    const SGameUIValues& GetUIValues(size_t seat) const; // by who sits here, in their order
+    const SGameUIValues& GetUIValues(const CGameTerminal& terminal) const;
     CGamePlayerInfo* GetUserOf(const CGameTerminal& terminal) const;
+    void CloseOffZone(bool isClosed) const;
     void SeatPlayers();
     CGamePlayer* AddPlayer(CGamePlayerInfo* user);
     void FollowSession();

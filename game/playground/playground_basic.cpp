@@ -6,9 +6,12 @@
 #include "game/application/flow.h"
 #include "game/application/input_routing.h"
 #include "game/application/profiles/input_bindings.h"
+#include "game/cameras/character_cameras.h"
 #include "game/cameras/free_camera.h"
 #include "game/cameras/player_camera_set.h"
+#include "game/menus/ctn_menus.h"
 #include "game/play_actions.h"
+#include "game/players/player_inputs.h"
 #include "game/players/terminal.h"
 #include "game/playground/frames.h"
 #include "game/playground/interface.h"
@@ -98,7 +101,7 @@ static void PauseClock(bool isPaused)
 
 void CGamePlaygroundBasic::Begin(const SStart& start)
 {
-    IsQuitRequested = false;
+    IsQuitRequested = IsMenuRequested = false;
     CGamePlayground::Begin(start);
     TakeKeys();
     App->InputRouting->StartPicker(); // its pages have buttons, and an editor that is left has ended it
@@ -112,13 +115,18 @@ void CGamePlaygroundBasic::Begin(const SStart& start)
     ApplyPause();
 }
 
-// One from behind, and one that he flies himself: with the keys that he has bound to cameras.
+// One from behind, one through his eyes, one from afar, and one that he flies himself, with the keys that he has bound.
 void CGamePlaygroundBasic::AddCameras(CGameTerminal& screen)
 {
-    const CMwNodRef<CGameControlCamera> behind = new CGameControlCamera;
-    behind->IsFollowing = true;
-    behind->RelativeFollowedPos = { 0, 3, -8 };
-    behind->Id = kCameraThirdPerson;
+    const auto follow = [](CMwId id, const GmVec3& place) {
+        const CMwNodRef<CGameControlCamera> behind = new CGameControlCamera;
+        behind->IsFollowing = true;
+        behind->RelativeFollowedPos = place;
+        behind->Id = id;
+        return behind;
+    };
+    const CMwNodRef<CGameControlCamera> eyes = new CGameControlCameraFirstPerson;
+    eyes->Id = kCameraFirstPerson;
     const CMwNodRef<CGameControlCameraFree> free = new CGameControlCameraFree;
     free->Id = kCameraFree;
     free->StartGently();
@@ -127,12 +135,20 @@ void CGamePlaygroundBasic::AddCameras(CGameTerminal& screen)
     free->Actions.SpeedUp = Input("_NumpadAdd");
     free->Actions.SpeedDown = Input("_NumpadSubstract");
     free->Actions.Drag = Input("_LShift");
+    free->UseGlobalClock = true; // who has paused the game looks around
+    const auto seat = std::ranges::find(GameTerminals, &screen, &CMwNodRef<CGameTerminal>::Get);
+    auto& keys = free->Actions;
+    for (const SInputDesc** const key : { &keys.Forward, &keys.Backward, &keys.Left, &keys.Right, &keys.Up, &keys.Down,
+                                          &keys.SpeedUp, &keys.SpeedDown })
+        *key = InputOfPlayer(u32(seat - GameTerminals.begin()), *key);
     CGamePlayerCameraSet& cameras = *screen.CameraSet;
-    for (const auto& camera : { behind, CMwNodRef<CGameControlCamera>(free.Get()) }) {
+    for (const auto& camera :
+         { follow(kCameraThirdPerson, { 0, 3, -8 }), eyes, follow(kCameraThirdPersonTop, { 0, 6, -16 }),
+           CMwNodRef<CGameControlCamera>(free.Get()) }) {
         camera->GameScene = App->GameScene;
         cameras.CamsMaster->ManagedCams.push_back(camera);
     }
-    cameras.CamTypes = { 1, CGameTerminal::kFreeCamType };
+    cameras.CamTypes = { 1, 2, 3, CGameTerminal::kFreeCamType };
     cameras.CamsMaster->DefaultCameraId = kCameraThirdPerson;
     screen.SetCameraSet(&cameras); // which now has some
     cameras.SwitchTo(0, 0);
@@ -173,6 +189,14 @@ void CGamePlaygroundBasic::ApplyPause()
 }
 
 // Keys.
+
+// An editor has its own, and where others play the session shows it.
+void CGamePlaygroundBasic::OnMenuAction()
+{
+    const bool hasMenu =
+        App->Network && !IsOnline() && !App->Editor && App->Menus && App->Menus->FindDialog("FrameDialogInGameMenu");
+    (hasMenu ? IsMenuRequested : IsQuitRequested) = true;
+}
 
 // What the player has bound; all other keys are called by their names.
 SInputActionMap* CGamePlaygroundBasic::CreateActionMap(CInputPort& port)
@@ -225,7 +249,7 @@ void CGamePlaygroundBasic::ChooseCamera(const SInputDesc* own, const SInputValue
         if (InputOfPlayer(player, event.Input) != own) continue;
         const CMwNodRef<CGameTerminal> screen = GameTerminals[player];
         screen->OnInputEvent(GetTarget(*screen).IsWatched() ? CGameTerminal::kWatching : CGameTerminal::kPlaying,
-                             event);
+                             { own, event.Value });
         return;
     }
 }
@@ -234,5 +258,6 @@ bool CGamePlaygroundBasic::OnInputEvent(const SInputValue& event)
 {
     if (CGamePlayground::OnInputEvent(event)) return true;
     if (event.Input != Input("_Escape") || event.Value == 0) return false;
-    return IsQuitRequested = true;
+    OnMenuAction();
+    return true;
 }

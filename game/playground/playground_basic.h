@@ -28,12 +28,13 @@ class CGamePlaygroundBasic : public CGamePlayground {
     void OnInputSettingsChanged() override;
     void RequestQuit() override { IsQuitRequested = true; }
     bool TakeQuitRequest() override { return std::exchange(IsQuitRequested, false); }
-    void OnMenuAction() override { IsQuitRequested = true; } // games that have a menu show it
+    void OnMenuAction() override;
 
     // Each frame, by what they press.
     virtual void MovePlayers() {}
 
-    bool IsQuitRequested = false; // the main loop looks
+    // The main loop looks. The latter only where the player is alone, and has a menu over the game.
+    bool IsQuitRequested = false, IsMenuRequested = false;
 
 protected:
     virtual void AddCameras(CGameTerminal& screen); // of who plays there, or watches

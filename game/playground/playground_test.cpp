@@ -23,6 +23,8 @@
 #include "game/profile/chunks/game_settings.h"
 #include "game/profile/chunks/vehicles_settings.h"
 #include "game/replays/scene_ghosts.h"
+#include "game/scene/stage/map_stage.h"
+#include "game/scene/stage/scene_grids.h"
 #include "game/session/play/chat.h"
 #include "game/session/play/players_ui.h"
 #include "hms/view/viewport.h"
@@ -138,16 +140,43 @@ TEST_F(Playground, KeysAndMouseFlyTheFreeCamera)
 
 TEST_F(Playground, ThroughTheDriversEyesHisCarIsNotInTheWay)
 {
-    CGamePlayerCameraSet& cameras = *Running.GameTerminals[0]->CameraSet;
-    const CMwNodRef<CGameControlCamera> eyes = new CGameControlCameraFirstPerson; // which not all games have
-    eyes->GameScene = Game->GameScene;
-    eyes->SetFollowedMobilId(cameras.GetFollowedMobilId());
-    cameras.CamsMaster->ManagedCams.push_back(eyes);
-    cameras.CamTypes.push_back(2);
-    for (const auto& [key, isSeen] : { std::pair(SDL_SCANCODE_2, false), { SDL_SCANCODE_1, true } }) {
+    for (const auto& [key, isSeen, farthest] :
+         { std::tuple(SDL_SCANCODE_2, false, 1.f), { SDL_SCANCODE_1, true, 12.f }, { SDL_SCANCODE_3, true, 24.f } }) {
         Press(key);
         EXPECT_EQ(Running.Car->Item->Groups.IsVisible, isSeen);
+        const float distance =
+            Length(Game->GameCamera->SceneCamera->GetLocation().Transl - Running.Car->GetLocationPtr()->Transl);
+        EXPECT_LE(distance, farthest);
+        EXPECT_GE(distance, farthest / 2 - 1);
     }
+}
+
+// Who has paused it looks around.
+TEST_F(Playground, ThePausedGameIsSeenFromAllSides)
+{
+    Press(SDL_SCANCODE_7);
+    Press(SDL_SCANCODE_PAUSE);
+    const GmVec3 start = Game->GameCamera->SceneCamera->GetLocation().Transl;
+    Key(SDL_SCANCODE_UP, true), Frames(100), Key(SDL_SCANCODE_UP, false);
+    EXPECT_GT(Length(Game->GameCamera->SceneCamera->GetLocation().Transl - start), 1);
+}
+
+// What their maps leave out of the game is nowhere to go for those who play.
+TEST_F(Playground, TheSpaceBeyondThePlayZoneIsClosed)
+{
+    Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
+    Map->OutOfZoneVolume.Boxes = { { { 9, 0, 0 }, { 11, 15, 23 } } }; // across the whole map
+    CGameScene& scene = *Game->GameScene;
+    scene.Stage->OffZoneMesh = BuildChallengeOffZone(scene, *Map, nullptr);
+    ASSERT_TRUE(scene.Stage->OffZoneMesh);
+    const auto isClosed = [&] {
+        return bool(scene.GetMgrCollision()->FindFirstContact({}, { { 1, 90, 50 }, { 250, 0, 0 } }));
+    };
+    EXPECT_FALSE(isClosed());
+    Play();
+    EXPECT_TRUE(isClosed());
+    Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
+    EXPECT_FALSE(isClosed());
 }
 
 // The same keys drive and fly: one after the other, as the player chooses.
@@ -494,9 +523,12 @@ TEST_F(Playground, ThePodiumIsSeenAsItsMapWants)
     SetUIServer(*Game->Network, true);
     CGamePlaygroundUIConfig& ui = Game->Network->UIConfigMgr->GetUIAll();
     const auto getHeight = [&] { return Game->GameCamera->SceneCamera->GetLocation().Transl.y; };
+    Press(SDL_SCANCODE_2); // through his eyes he did not see his own car
     ui.SetUISequence(EUISequence::Podium);
     Frames(30);
     EXPECT_FLOAT_EQ(getHeight(), 500);
+    EXPECT_TRUE(Running.Car->Item->Groups.IsVisible);
+    Press(SDL_SCANCODE_PAUSE), Frames(1000), Press(SDL_SCANCODE_PAUSE);
     EXPECT_FALSE(Member<bool>(ui, "UISequenceIsCompleted"));
     Frames(450);
     EXPECT_TRUE(Member<bool>(ui, "UISequenceIsCompleted"));
@@ -520,6 +552,12 @@ TEST_F(Playground, NoticesAreSeenAndHeard)
     Game->Network->UIConfigMgr->TakeNotice({ .Text = u"|UD|A wins", .Level = ENoticeLevel::MapWarning });
     Frames(2);
     EXPECT_EQ(CClassicI18n::s_Instance.ResolveText(text->Label), u"|UD|A wins") << "as the label shows it";
+    Game->Switcher->SwitchModule(CGameSwitcher::EMode::None); // the next map takes a while
+    Game->Network->UIConfigMgr->TakeNotice({ .Text = u"The last one has won" });
+    Frames(600);
+    Play();
+    Frames(2);
+    EXPECT_EQ(static_cast<CControlLabel*>(Find("LabelMessage"))->Label, u"");
 }
 
 TEST_F(Playground, BasesCarryTheEmblemsOfTheTeams)
@@ -708,6 +746,10 @@ TEST_F(Playground, NamesStayHiddenInTheNextGame)
     EXPECT_FALSE(areShown());
     Press(SDL_SCANCODE_GRAVE);
     EXPECT_TRUE(areShown());
+    for (const bool isShown : { true, false, true }) { // with and without pages, and a clean picture
+        Press(SDL_SCANCODE_KP_MULTIPLY);
+        EXPECT_EQ(areShown(), isShown);
+    }
 }
 
 TEST_F(Playground, ItIsGoneAfterItsEnd)
@@ -741,12 +783,16 @@ TEST_F(Playground, WhoWatchesSeesSomebody)
     CGamePlaygroundUIConfig& ui = Game->Network->UIConfigMgr->GetLocalPlayerConfig();
     const auto watched = [&] { return Running.ComputeSpectatorTarget(&seat).Player; };
 
-    EXPECT_EQ(watched(), Running.FindPlayerByLogin("ann")) << "the lowest id";
-    ui.Set<&SGameUIValues::SpectatorAutoTarget>(eve->GetMobilIdBase());
-    EXPECT_EQ(watched(), eve.Get());
-    ui.Set<&SGameUIValues::SpectatorForcedTarget>(SGameUIValues::kFirstClan);
-    seat.SpectatorTargetId = bob->GetMobilIdBase();
+    EXPECT_EQ(watched(), eve.Get()) << "the lowest id but his own";
+    ui.Set<&SGameUIValues::SpectatorAutoTarget>(bob->GetMobilIdBase());
     EXPECT_EQ(watched(), bob.Get());
+    bob->GetUser()->PlaygroundTeamRequested = 2;
+    seat.SpectatorTargetId = bob->GetMobilIdBase();
+    ui.Set<&SGameUIValues::SpectatorForcedTarget>(SGameUIValues::kFirstClan);
+    EXPECT_EQ(watched(), eve.Get()) << "none of the opponents";
+    ui.Set<&SGameUIValues::SpectatorForcedTarget>(SGameUIValues::kSecondClan);
+    EXPECT_EQ(watched(), bob.Get());
+    ui.Set<&SGameUIValues::SpectatorForcedTarget>(SGameUIValues::kNobody);
     Frames(2);
     EXPECT_EQ(Player->SpectatorTargetId, 7) << "others are told";
     std::erase(Running.Players, CMwNodRef<CGamePlayer>(bob.Get()));

@@ -1,10 +1,8 @@
 #include "game/playground/podium.h"
 
-#include "core/commands/frame_moments.h"
 #include "game/application/ctn_app.h"
 #include "game/application/media_context.h"
 #include "game/application/menu_sounds.h"
-#include "game/cameras/game_camera.h"
 #include "game/clips/clip_player.h"
 #include "game/clips/media_context.h"
 #include "scene/characters/char_vis_instance.h"
@@ -22,10 +20,7 @@ MW_CLASS_TABLE(CGamePodium) = {
 };
 
 CGamePodium::CGamePodium(CGameCtnApp* app) : m_App(app) {}
-CGamePodium::~CGamePodium()
-{
-    if (m_ShowCommand) m_ShowCommand->Stop();
-}
+CGamePodium::~CGamePodium() = default;
 
 void CGamePodium::SetClip(CGameCtnMediaClip& clip)
 {
@@ -37,8 +32,6 @@ void CGamePodium::SetClip(CGameCtnMediaClip& clip)
     m_Clip->AttachContextToClip(*copy);
     m_Clip->SetClip(copy.Get());
     m_ClipEnd = copy->GetDuration();
-    m_ShowCommand = new CMwCmdFastCall(MwBind<&CGamePodium::ShowClip>(*this));
-    m_ShowCommand->SelectBuffer(kMomentScenes);
 }
 
 void CGamePodium::UpdateClip(u32 elapsed)
@@ -46,7 +39,6 @@ void CGamePodium::UpdateClip(u32 elapsed)
     if (!m_Clip->IsStarted()) {
         m_Clip->Start();
         m_Clip->SetPlaySpeed(1);
-        m_ShowCommand->Start();
     }
     const float time = float(elapsed) / 1000, step = time - m_Clip->GetTime();
     m_Clip->SetTimeFromOutside(time);
@@ -54,11 +46,12 @@ void CGamePodium::UpdateClip(u32 elapsed)
     m_Clip->UpdateGhosts();
 }
 
-void CGamePodium::ShowClip()
+const SGameCameraState* CGamePodium::TakeShot()
 {
+    if (!m_Clip || !m_Clip->IsStarted()) return nullptr;
     m_Clip->ApplyRest();
     const SMediaBlockContext& shown = m_Clip->GetBlockContext();
-    if (shown.HasCameraShot && shown.Owner->Camera) shown.Owner->Camera->SetCameraState(shown.CameraShot);
+    return shown.HasCameraShot ? &shown.CameraShot : nullptr;
 }
 
 void CGamePodium::Update(u32 nowMs)

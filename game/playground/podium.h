@@ -6,6 +6,7 @@
 #include <optional>
 
 class CGameCtnApp;
+struct SGameCameraState;
 
 // The end of a race: the clip that the map has for it plays, all who stand there celebrate once, and a last sound is
 // heard.
@@ -17,6 +18,8 @@ class CGamePodium : public CMwNod {
     void SetClip(CGameCtnMediaClip& clip); // a copy of it, for playing one changes it
     void Update(u32 nowMs);                // nothing without a camera that stands in a scene
     bool IsOver() const;                   // all has been shown
+    // What its film shows in this frame, after the game has placed its cameras; null: nothing.
+    const SGameCameraState* TakeShot();
 
     CMwNodRef<CSceneCamera> PodiumCamera;
     CFastBuffer<CMwNodRef<CSceneMobil>> Mobils; // that stand there
@@ -27,11 +30,9 @@ class CGamePodium : public CMwNod {
 private:
     static void Celebrate(CSceneMobil& mobil, u32 nowMs);
     void UpdateClip(u32 elapsed);
-    void ShowClip();
 
     const CMwNodLink<CGameCtnApp> m_App;
     std::optional<u32> m_Start; // ms
     float m_ClipEnd = 0;        // s
     CMwNodRef<CGameCtnMediaClipPlayer> m_Clip;
-    CMwNodRef<CMwCmd> m_ShowCommand; // after the game has placed its camera
 };

@@ -39,23 +39,29 @@ SInputValue CGamePlayground::GetInputState(const CGamePlayer& player, const SInp
     const CGamePlayerInfo* const user = player.GetUser();
     if (!port || IsOccupied() || (user && user->PlayerType == CGameNetPlayerInfo::EPlayerType::Net)) return { input };
     for (const auto& screen : GameTerminals)
-        if (screen->ControlledPlayer.Get() == &player &&
-            (screen->IsFlying() || GetUIValues(screen.Get()).ForceSpectator))
-            return { input };
+        if (screen->ControlledPlayer.Get() == &player && screen->IsFlying()) return { input };
     const auto& sharing = App->Flow->SplitScreen.Players;
     const auto found = std::ranges::find(sharing, user, [](const auto& each) { return each.User.Get(); });
-    const u32 index = found == sharing.end() ? 0 : u32(found - sharing.begin());
-    return { input, port->GetInputState(InputOfPlayer(index, input)).Value };
+    const u32 seat = found == sharing.end() ? 0 : u32(found - sharing.begin());
+    const bool waits = user && user->ForcedSpectator; // for the others, before the round
+    if (waits || GetUIValues(seat).ForceSpectator) return { input };
+    return { input, port->GetInputState(InputOfPlayer(seat, input)).Value };
 }
 
 CMwNodRef<CGameTerminal> CGamePlayground::NewGameTerminal() { return new CGameTerminal; }
 
-const SGameUIValues& CGamePlayground::GetUIValues(const CGameTerminal* terminal) const
+const SGameUIValues& CGamePlayground::GetUIValues(size_t seat) const
 {
     static const SGameUIValues s_None;
     const CGamePlaygroundInterface* const interface = GetInterface();
-    const CGamePlaygroundUIConfig* const config = interface ? interface->GetUIConfig(terminal) : nullptr;
+    const CGamePlaygroundUIConfig* const config = interface ? interface->GetUIConfig(seat) : nullptr;
     return config ? config->GetValues() : s_None;
+}
+
+const SGameUIValues& CGamePlayground::GetUIValues(const CGameTerminal& terminal) const
+{
+    const auto found = std::ranges::find(GameTerminals, &terminal, &CMwNodRef<CGameTerminal>::Get);
+    return GetUIValues(found == GameTerminals.end() ? 0 : size_t(found - GameTerminals.begin()));
 }
 
 // Who only watches has nobody to move.
@@ -68,7 +74,7 @@ CGamePlayerInfo* CGamePlayground::GetUserOf(const CGameTerminal& terminal) const
 bool CGamePlayground::IsSpectating(const CGameTerminal& terminal) const
 {
     const CGamePlayerInfo* const user = GetUserOf(terminal);
-    return (user && (user->WishSpectator || user->ForcedSpectator)) || GetUIValues(&terminal).ForceSpectator;
+    return (user && (user->WishSpectator || user->ForcedSpectator)) || GetUIValues(terminal).ForceSpectator;
 }
 
 bool CGamePlayground::AreAllTerminalsSpectating() const
@@ -76,7 +82,7 @@ bool CGamePlayground::AreAllTerminalsSpectating() const
     return std::ranges::all_of(GameTerminals, [this](const auto& terminal) { return IsSpectating(*terminal); });
 }
 
-u32 CGamePlayground::GetWatchedPlayerNumber() const { return GetUIValues(nullptr).SpectatorAutoTarget >> 20; }
+u32 CGamePlayground::GetWatchedPlayerNumber() const { return GetUIValues(0).SpectatorAutoTarget >> 20; }
 
 // Targets.
 
@@ -90,7 +96,7 @@ CGamePlayground::STarget CGamePlayground::ComputeSpectatorTarget(const CGameTerm
 {
     constexpr u32 kFollow = u32(ESpectatorCameraType::Follow), kFree = u32(ESpectatorCameraType::Free);
     if (!terminal) return { kFree };
-    const SGameUIValues& ui = GetUIValues(terminal);
+    const SGameUIValues& ui = GetUIValues(*terminal);
     u32 camera = ui.SpectatorForceCameraType;
     if (camera == SGameUIValues::kNoCameraType)
         camera = u32(terminal->SpectatorCameraType) <= kFree ? u32(terminal->SpectatorCameraType) : 0;
@@ -99,29 +105,35 @@ CGamePlayground::STarget CGamePlayground::ComputeSpectatorTarget(const CGameTerm
     if (camera == kFree) return { kFree };
 
     u32 wanted = ui.SpectatorForcedTarget;
-    if (wanted == SGameUIValues::kFirstClan || wanted == SGameUIValues::kSecondClan)
-        wanted = terminal->SpectatorTargetId; // one of that clan
+    const u32 clan = wanted == SGameUIValues::kFirstClan ? 1 : wanted == SGameUIValues::kSecondClan ? 2 : 0;
+    const auto isValid = [&](u32 id) {
+        const CGamePlayer* const player = IsTargetValid(id) ? FindPlayerById(id) : nullptr;
+        return player && (clan == 0 || (player->GetUser() && player->GetUser()->PlaygroundTeamRequested == clan));
+    };
+    if (clan != 0)
+        wanted = terminal->SpectatorTargetId;
     else if (wanted == SGameUIValues::kNobody && terminal->SpectatorCameraTarget == ESpectatorCameraTarget::Manual) {
         const CGamePlayer* const named = FindPlayerByLogin(terminal->SpectatorTargetLogin);
         wanted = terminal->SpectatorTargetLogin.empty() ? terminal->SpectatorTargetId
                  : named                                ? named->GetMobilIdBase()
                                                         : kNoPlayerMobils;
     }
-    if (!IsTargetValid(wanted)) wanted = ui.SpectatorAutoTarget;
-    if (!IsTargetValid(wanted)) {
-        wanted = kNoPlayerMobils;
-        for (const auto& player : Players)
-            if (const u32 id = player->GetMobilIdBase();
-                (wanted == kNoPlayerMobils || id < wanted) && IsTargetValid(id))
-                wanted = id;
-    }
-    return { camera, wanted == kNoPlayerMobils ? nullptr : FindPlayerById(wanted) };
+    if (!isValid(wanted)) wanted = ui.SpectatorAutoTarget;
+    if (isValid(wanted)) return { camera, FindPlayerById(wanted) };
+    const auto getRank = [&](const CGamePlayer* player) { // himself, who stands there, only where nobody else drives
+        return std::pair(player == terminal->ControlledPlayer.Get(), player->GetMobilIdBase());
+    };
+    CGamePlayer* first = nullptr;
+    for (const auto& player : Players)
+        if (isValid(player->GetMobilIdBase()) && (!first || getRank(player.Get()) < getRank(first)))
+            first = player.Get();
+    return { camera, first };
 }
 
 // Who waits for the others has his own place before him.
 CGamePlayground::STarget CGamePlayground::GetTarget(const CGameTerminal& terminal) const
 {
-    const bool plays = terminal.ControlledPlayer && !GetUIValues(&terminal).ForceSpectator;
+    const bool plays = terminal.ControlledPlayer && !GetUIValues(terminal).ForceSpectator;
     return plays ? STarget{ STarget::kOwnChoice, terminal.ControlledPlayer.Get() } : ComputeSpectatorTarget(&terminal);
 }
 

@@ -69,7 +69,7 @@ void CreateGameTerminals(CGamePlayground& playground, const SPlayScreens& screen
                 camera.ZClipValue = first.ZClipValue;
             }
             camera.PickEnable = false;
-            camera.DrawRect = rect;
+            camera.SetDrawRect(rect);
             ApplyViewDistance(app, camera);
         }
         if (!terminal->CameraSet)
@@ -97,7 +97,7 @@ void DestroyGameTerminals(CGamePlayground& playground)
         const CMwNodRef<CGameCamera> camera = std::exchange(terminal->GameCamera, {});
         if (!camera) continue;
         CSceneCamera& view = *camera->SceneCamera;
-        view.GetHmsCamera().DrawRect = kWholeScreen;
+        view.GetHmsCamera().SetDrawRect(kWholeScreen);
         view.GetHmsCamera().ZClipEnable = view.GetHmsCamera().PickEnable = false;
         if (terminal == terminals[0]) continue; // the map's
         if (app && app->AudioPort) app->AudioPort->RemoveHmsListener(&view.Listener->GetHmsListener());

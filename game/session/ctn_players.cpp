@@ -4,6 +4,7 @@
 #include "game/application/maps/translated.h"
 #include "game/application/online_scores.h"
 #include "game/current_game.h"
+#include "game/hud/ui_config_mgr.h"
 #include "game/online/ctn_master_server.h"
 #include "game/online/master_server_session.h"
 #include "game/players/player_info.h"
@@ -59,6 +60,7 @@ CGamePlayerInfo* CGameCtnNetwork::GetKeptPlayerInfo(const CFastString& login, bo
 void CGameCtnNetwork::ForgetModeVariables()
 {
     for (const auto& [login, player] : m_KeptPlayers) player->GetScriptTraits()->Local.Clear();
+    UIConfigMgr->GetUIAll().GetScriptTraits()->Local.Clear();
 }
 
 CMwNodRef<CGameNetPlayerInfo> CGameCtnNetwork::FindCachedPlayerInfo(const CFastString& login)
@@ -205,7 +207,8 @@ void CGameCtnNetwork::OnPlayerDisconnected(CGameNetPlayerInfo& player)
 void CGameCtnNetwork::OnPlayerLeft(CGameNetPlayerInfo& player)
 {
     InputRelay->ForgetPlayer(player.GetPlayerId());
-    FormerTeams[player.GetLogin()] = static_cast<const CGamePlayerInfo&>(player).PlaygroundTeamRequested;
+    if (player.HasSeat)
+        FormerTeams[player.GetLogin()] = static_cast<const CGamePlayerInfo&>(player).PlaygroundTeamRequested;
     UpdatePlayerCounts();
     MapContent->OnNeedsChanged();
     CountSpectators();

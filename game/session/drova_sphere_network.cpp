@@ -4,6 +4,7 @@
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
 #include "game/application/maps/map_start.h"
+#include "game/application/maps/translated.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/switcher.h"
 #include "game/session/mode_script/mode_round.h"
@@ -115,8 +116,12 @@ CMwRoutine CGameDrovaSphereNetwork::StartRoundPlayground()
     if (!App) co_return;
     using enum CGameCtnLoadProgress::ETips;
     co_await StartChallengeToPlay(*App, MapFile->Map, false, std::exchange(m_HasAdvised, true) ? None : Multi);
+    if (!App->GetChallenge()) {
+        ErrorText = Translated(u"Could not load map!");
+        co_return;
+    }
     PlayChallengeMusic(*App, CGameMenuSounds::Race, true);
-    if (App->GetChallenge() && App->Switcher) App->Switcher->SwitchModule(CGameSwitcher::EMode::Playground);
+    if (App->Switcher) App->Switcher->SwitchModule(CGameSwitcher::EMode::Playground);
 }
 
 CMwRoutineOf<CGameNetwork::ENext> CGameDrovaSphereNetwork::EndRoundPlayground()

@@ -154,6 +154,23 @@ void CHmsCamera::UpdateAspect(float viewportAspect)
         Projection.SetAspectFromX(aspect);
 }
 
+void CHmsCamera::FollowViewport()
+{
+    if (Viewport) UpdateAspect(Viewport->GetAspect());
+}
+
+void CHmsCamera::SetDrawRect(const GmRect& rect)
+{
+    DrawRect = rect;
+    FollowViewport();
+}
+
+void CHmsCamera::SetFovRect(const GmRect& rect)
+{
+    FovRect = rect;
+    FollowViewport();
+}
+
 void CHmsCamera::SetScissorRect(const GmRect& rect)
 {
     m_ScissorRect = { std::max(rect.XMin, -1.f), std::max(rect.YMin, -1.f), std::min(rect.XMax, 1.f),

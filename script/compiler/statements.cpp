@@ -477,6 +477,7 @@ void CScriptCompiler::ForEach(const SNode* node)
     Emit(EOp::SetWord, pair.Slot, 0);
     Emit(isScripts ? EOp::Count : EOp::CountList, pair.Slot + 1, array.Slot);
     Emit(EOp::AddIntegerBy, pair.Slot + 1, pair.Slot + 1, u32(-1));
+    const u32 begin = Here();
     const auto body = [&] {
         if (isScripts)
             Emit(Fitting(type, EOp::GetItem, EOp::GetVectorItem, EOp::GetItemHeld), value.Slot, array.Slot, pair.Slot);
@@ -493,7 +494,8 @@ void CScriptCompiler::ForEach(const SNode* node)
             Body((*node)[2], { variable });
     };
     Count(pair.Slot, body, [&] {
-        if (!isScripts) Emit(EOp::CheckListCount, 0, array.Slot, count.Slot);
+        if (!isScripts)
+            m_Script.ListLoops.push_back({ begin, Emit(EOp::CheckListCount, pair.Slot, array.Slot, count.Slot) });
     });
 }
 

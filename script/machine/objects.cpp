@@ -360,6 +360,23 @@ void CScriptExecutionContext::CheckListCount(const SScriptOperation& op)
     if (CountOf(m_Frame[op.A]) != m_Frame[op.B].Word)
         FailScript("The array used in a foreach loop has changed during the loop. Do not remove or add elems inside "
                    "foreach loops!");
+    m_Frame[op.To + 1].Integer = m_Frame[op.B].Integer - 1;
+}
+
+// What has changed while the script was pausing is nothing that its loops have done.
+void CScriptExecutionContext::CountListsAgain()
+try {
+    for (size_t i = 0; i < m_Calls.size(); ++i) {
+        const bool isNewest = i + 1 == m_Calls.size();
+        const u32 next = isNewest ? m_NextOperation : u32(m_Calls[i + 1].Operation - m_Script.Code.data());
+        SScriptSlot* const frame = &m_Slots[m_Calls[i].Frame];
+        for (const CScript::SListLoop& loop : m_Script.ListLoops)
+            if (loop.Begin <= next && next <= loop.End) {
+                const SScriptOperation& check = m_Script.Code[loop.End];
+                frame[check.B].Word = CountOf(frame[check.A]);
+            }
+    }
+} catch (const SScriptFailure&) { // who had the list is gone: the loop fails, if it goes on
 }
 
 // An object that a method gives is looked for from the object called, then on the way back to the script's own.

@@ -67,7 +67,8 @@ TEST(ScriptObjects, MembersAreReadAndWritten)
           "log([A, C]); log([B, D]); }",
           "a[1]\n[b, c]\n[[2], [3]]\n" },
         // Elements are kept by their ids. Who is gone reads as Null, and is nobody else until he comes back.
-        { "declare L <=> Parts[0]; declare R <=> Parts[1]; declare Integer[CTestScripted] Points; declare Team = [L, R];"
+        { "declare L <=> Parts[0]; declare R <=> Parts[1]; declare Integer[CTestScripted] Points; declare Team = [L, "
+          "R];"
           "foreach (I => P in Parts) Points[P] = I + 1; Parts.removekey(0); log(R); log(L); log(L == Null); "
           "Parts.removekey(0); log(Points[L] ^ Points[R]); log(Points.existskey(Null)); log(Team.keyof(R));"
           "Parts.add(Next); log(R); log(L); log(Points[Parts[0]]); log(Parts.exists(L));",
@@ -107,6 +108,26 @@ TEST(ScriptObjects, MembersAreReadAndWritten)
             EXPECT_EQ(nod->Height, 0);
         } else
             EXPECT_EQ(RunScript(WithPauses(text), MakeObject().Get()).Log, log);
+    }
+}
+
+// Only what the loop itself does to its list is a mistake.
+TEST(ScriptObjects, ListsMayChangeWhileALoopPauses)
+{
+    const char* const text = "Void Rest() { yield; } main() { foreach (I => W in Weights) { yield; Rest(); log(I); } }";
+    SScriptCompilationLog log;
+    const auto script = CompileScript(text, { .ContextClassId = ClassIdOf<CTestScripted> }, &log);
+    ASSERT_TRUE(script) << log.GetText();
+    for (const size_t count : { 1u, 5u }) {
+        const CMwNodRef<CTestScripted> nod = MakeObject();
+        nod->Weights.resize(3);
+        CScriptExecutionContext context(*script, nod.Get());
+        for (u32 run = 0; run < 100 && !context.IsOver(); ++run) {
+            if (run == 2) nod->Weights.resize(count);
+            context.Execute(run);
+        }
+        EXPECT_EQ(context.GetState(), EScriptExecState::Ended) << ToUtf8(context.GetErrorText());
+        EXPECT_EQ(ToUtf8(context.TakeLog()), count == 1 ? "0\n" : "0\n1\n2\n3\n4\n");
     }
 }
 

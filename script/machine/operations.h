@@ -127,7 +127,7 @@
     X(FindKeyInList)                                                                                                   \
     X(RemoveFromList) /* index B; To tells whether it was there */                                                     \
     X(ClearList)      /* A */                                                                                          \
-    X(CheckListCount) /* of A is still B */                                                                            \
+    X(CheckListCount) /* of A is still B, where the loop over the pair To ends */                                      \
     X(GetGlobal)      /* A of the globals */                                                                           \
     X(SetGlobal)      /* the global To becomes A */                                                                    \
     X(TakeGlobal)     /* A, which waits to be set again */                                                             \

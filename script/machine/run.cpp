@@ -212,7 +212,7 @@ void CScriptExecutionContext::Execute(u32 nowMs)
     m_Now = nowMs;
     m_State = EScriptExecState::Running;
     try {
-        if (m_Calls.empty()) Begin();
+        m_Calls.empty() ? Begin() : CountListsAgain();
         while (NeedsLevels() ? Run<true>() : Run<false>()) {
         }
     } catch (const SScriptFailure& failure) { // there is no room to begin

@@ -1,5 +1,6 @@
 #include "game/application/maps/map_start.h"
 
+#include "audio/sound.h"
 #include "core/commands/clock.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "game/application/advertising.h"
@@ -39,7 +40,9 @@ void CGameCtnApp::UnloadChallenge()
     AllowLag();
     if (Switcher) Switcher->LeaveModules();
     UndoStack->Clear();
-    const bool hadMap = GetChallenge();
+    const CGameCtnChallenge* const hadMap = GetChallenge();
+    const CAudioSound* const music = Sounds->GetMenuMusic().Get();
+    if (hadMap && music && music->PlugSound.Get() == hadMap->CustomMusic.Get()) Sounds->StopMenuMusic();
     SetChallenge(nullptr);
     if (hadMap) malloc_trim(0); // else the process keeps what a large one took
 }

@@ -101,7 +101,7 @@ void CGameEditorAnim::SetFullScreen(bool isFull)
     m_IsFullScreen = isFull;
     if (m_Screen) m_Screen->SetShown(!isFull);
     if (GameCamera && GameCamera->SceneCamera)
-        GameCamera->SceneCamera->GetHmsCamera().DrawRect = isFull ? GmRect{ -1, -1, 1, 1 } : GetViewRect();
+        GameCamera->SceneCamera->GetHmsCamera().SetDrawRect(isFull ? kWholeScreen : GetViewRect());
 }
 
 void CGameEditorAnim::Notice(std::u16string_view text, SGameEditorNotices::EColor color)

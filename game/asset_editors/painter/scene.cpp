@@ -75,7 +75,8 @@ void CPaintScene::SetUpCameras(bool isBottomClipped, float bottom)
     CHmsCamera& view = camera.GetHmsCamera();
     view.StereoScreenDist = 2;
     view.FovRectEnable = !isBottomClipped;
-    (isBottomClipped ? view.DrawRect : view.FovRect) = { -1, bottom, 1, 1 };
+    const GmRect rect{ -1, bottom, 1, 1 };
+    isBottomClipped ? view.SetDrawRect(rect) : view.SetFovRect(rect);
 
     SHmsCameraDesc desc;
     const auto isCamera = [](const auto& place) { return place->IsKindOf(ClassIdOf<CSceneLocationCamera>); };

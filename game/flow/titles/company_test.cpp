@@ -6,6 +6,7 @@
 #include "game/application/maps/load.h"
 #include "game/cameras/player_camera_set.h"
 #include "game/cards/kinds/server.h"
+#include "game/hud/hud3d.h"
 #include "game/map/blocks/anchored_object.h"
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/blocks/block_skin.h"
@@ -872,6 +873,50 @@ void JoinSlowly(u16 port, int host)
         ASSERT_TRUE(sees(round)) << game.GetState();
         game.Say(Format("Race %u", round));
     }
+    game.ComeBack();
+}
+
+// A guest comes while the mode goes through its players. Then it takes the host out.
+constexpr const char* kWatchingMode = R"(main() {
+    RequestLoadMap();
+    while (!MapLoaded) yield;
+    while (Users.count < 2) foreach (User in Users) sleep(1000);
+    foreach (User in Users) if (User.Name == "Ann") UIManager.GetUI(User).ForceSpectator = True;
+    UIManager.UIAll.StatusMessage = "Watch";
+    sleep(5000);
+    foreach (User in Users) if (User.Name == "Ann") UIManager.UIAll.SpectatorForcedTarget = UIManager.GetUI(User).Id;
+    UIManager.UIAll.StatusMessage = "Watch Ann";
+    while (!MatchEndRequested) yield;
+})";
+
+void HostWatching(u16 port, int guest)
+{
+    SCompany game(u"Ann", port, new CRuledCore);
+    game.SaveMaps(u"Duel");
+    const CPace pace(guest);
+    game.OpenTitle();
+    game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", kWatchingMode);
+    game.MakeServer();
+    for (const auto& [status, name] : { std::pair("Watch", u"Bob"), { "Watch Ann", u"Ann" } }) {
+        ASSERT_TRUE(game.RunUntil([&] { return ReadScreen(game, *game.Screen).ends_with(status); }, 10000))
+            << game.GetState();
+        game.Frames(50);
+        const CGamePlayground& played = *game.Game->CurrentPlayground;
+        const CGamePlayer* const seen = played.GetTarget(*played.GameTerminals[0]).Player;
+        ASSERT_TRUE(seen) << status;
+        EXPECT_EQ(seen->GetUser()->Name, name);
+        if (status == CFastString("Watch")) EXPECT_EQ(game.Game->GameScene->Hud3d->GetShownCount(), 1u) << "his name";
+    }
+    game.QuitServer();
+}
+
+void JoinWatched(u16 port, int host)
+{
+    SCompany game(u"Bob", port, new CRuledCore);
+    const CPace pace(host);
+    game.OpenTitle();
+    game.JoinServer();
+    game.Reads("Watch Ann");
     game.ComeBack();
 }
 
@@ -2222,6 +2267,7 @@ TEST(Company, SeesTheHostsVersionOfATitle)
 }
 TEST(Company, FollowsLinks) { PlayTogether(HostWatchers, FollowLinks); }
 TEST(Company, WaitsForWhoIsSlow) { PlayTogether(HostSlowly, JoinSlowly); }
+TEST(Company, WatchesWhoRaces) { PlayTogether(HostWatching, JoinWatched); }
 TEST(Company, SeesTheSameMode) { PlayTogether(HostMode, JoinMode); }
 TEST(Company, IsNotHeldByPages) { PlayTogether(HostHoldingPage, JoinHoldingPage); }
 TEST(Company, WritesWithoutItsPages) { PlayInThree(HostListeners, JoinListeners); }
@@ -2236,9 +2282,25 @@ TEST(Company, IsLeftAlsoWhileItWaits)
     const auto isWaiting = [&] { return game.Game->Network->LocalPlayer->ForcedSpectator; };
     ASSERT_TRUE(game.RunUntil(isWaiting)) << game.GetState();
     game.Frames(20);
+    const auto& car = *static_cast<CTestPlayground&>(*game.Game->CurrentPlayground.Nod()).Car;
+    const GmVec3 start = car.GetLocationPtr()->Transl;
+    game.Key(SDL_SCANCODE_UP, true), game.Frames(100), game.Key(SDL_SCANCODE_UP, false);
+    EXPECT_LT(Length(car.GetLocationPtr()->Transl - start), 1.5f) << "nobody has a lead";
     game.OpenMenu();
     EXPECT_TRUE(isWaiting());
     game.Answer(game.Game->Menus->Dialogs, "ButtonQuit");
+    game.ComeBack();
+}
+
+TEST(Company, IsToldThatItsMapCannotBeShown)
+{
+    SCompany game(u"Ann", ChoosePort(), new CRuledCore);
+    game.SaveMaps(u"Duel");
+    game.Environment.Files->GetDataFolder()->GetFidByPath(u"Day.Scene3d.Kvz")->WriteContent("damaged");
+    game.OpenTitle();
+    game.MakeServer();
+    const auto isTold = [&] { return game.GetMessage().find("Could not load map!") != CFastString::npos; };
+    EXPECT_TRUE(game.RunUntil(isTold)) << game.GetState();
     game.ComeBack();
 }
 

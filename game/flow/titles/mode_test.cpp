@@ -1,28 +1,48 @@
 // A mode that is a script, as players of all kinds of games see it.
 #include "audio/sound.h"
 #include "control/editors/script_editor.h"
+#include "core/commands/clock.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/profiles/profiles.h"
+#include "game/clips/cameras/camera_simple.h"
+#include "game/clips/clip.h"
 #include "game/drovalink/elements/control.h"
 #include "game/flow/mode_play.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/map_editor/editor_common.h"
+#include "game/menus/menu_controls.h"
+#include "game/play_actions.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/vehicles_settings.h"
 #include "game/session/tools/mode_settings.h"
+#include "input/device.h"
 #include "plug/sound/file_snd.h"
 #include "plug/sound/sound_multi.h"
 #include "system/packs/pack_desc.h"
+#include "tests/pad.h"
 #include "tests/shown_mode.h"
 
 #include <gtest/gtest.h>
 
 namespace {
 
+// Pads drive by their first button, and fly by another one.
+class CPadPlayground : public CTestPlayground {
+    SInputActionMap* CreateActionMap(CInputPort& port) override
+    {
+        SInputActionMap* const map = CTestPlayground::CreateActionMap(port);
+        for (u32 i = 0; i < port.ConnectedDevices.size(); ++i)
+            if (const CInputDevice& device = *port.ConnectedDevices[i]; device.GetKind() == EInputDeviceKind::Pad)
+                for (const auto& [action, button] : { std::pair(Input("_Up"), 0), { PlayAction("Camera free"), 2 } })
+                    port.AddBinding(*map, action, i, device.FindObject(EInputObjectKind::Button, button));
+        return map;
+    }
+};
+
 class CDrivingCore : public CGameDrovaTitleCore {
 public:
-    CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() override { return new CTestPlayground; }
+    CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() override { return new CPadPlayground; }
 };
 
 struct ShownMode : testing::Test, STitleGame {
@@ -72,10 +92,12 @@ struct ShownMode : testing::Test, STitleGame {
         Game->Menus->CurrentPage = page;
         PlayMap(FindMap(map));
     }
-    void Share() // the next map, with Bob
+    void Share(u32 count = 2) // the next map, with Bob and others
     {
-        if (!FindPlayerProfile(*Game, "bob")) CreatePlayerProfile(*Game, u"Bob");
+        for (const auto& [name, login] : { std::pair(u"Bob", "bob"), { u"Cid", "cid" }, { u"Dan", "dan" } })
+            if (!FindPlayerProfile(*Game, login)) CreatePlayerProfile(*Game, name);
         Game->Menus->ShowPage(EMenuPage::SplitScreenControls);
+        WriteMember(*Game->Menus, Format("SplitScreen_%uPlayers", count).c_str(), true);
         for (const char* const next : { "FrameSplitScreen", "FramePlayChallenge2" }) {
             Answer(Game->Menus->Menus, "ButtonContinue");
             EXPECT_EQ(GetPage(), next);
@@ -194,6 +216,195 @@ TEST_F(ShownMode, IsSeenWhereAnEditedMapIsTried)
     ASSERT_TRUE(IsPlayed()) << GetState();
     EXPECT_EQ(Read(), kShownScreen) << GetState();
     EXPECT_TRUE(Hears(OfRaces));
+}
+
+// By the first key or pad, and by all others: what the mode says, and what they press, holds for each.
+TEST_F(ShownMode, IsTheSameForAllBeforeAScreen)
+{
+    Start(R"(main() {
+        RequestLoadMap();
+        while (!MapLoaded) yield;
+        UIManager.UIAll.StatusMessage = "All drive";
+        sleep(20000);
+        UIManager.UIAll.ForceSpectator = True;
+        UIManager.UIAll.StatusMessage = "All are out";
+        sleep(10000);
+        UIManager.UIAll.ForceSpectator = False;
+        UIManager.GetUI(Users[Users.count - 1]).ForceSpectator = True;
+        UIManager.UIAll.StatusMessage = "The last one is out";
+        sleep(10000);
+        UIManager.UIAll.UISequence = CGamePlaygroundUIConfig::EUISequence::Podium;
+        UIManager.UIAll.StatusMessage = "Podium";
+        while (True) yield;
+    })");
+    const SPad pads[3];
+    Frames(5);
+    for (const u32 count : { 2u, 4u }) {
+        SCOPED_TRACE(count);
+        Share(count);
+        Choose(EMenuResult::PlayMap);
+        ASSERT_TRUE(IsPlayed()) << GetState();
+        auto& game = static_cast<CTestPlayground&>(*Game->CurrentPlayground.Nod());
+        ASSERT_EQ(game.Drivers.size(), count);
+        ASSERT_EQ(game.GameTerminals.size(), count);
+        const auto reads = [&](const char* text) {
+            ASSERT_TRUE(RunUntil([&] { return ReadScreen(*this, *Screen).ends_with(text); }, 3000)) << text;
+        };
+        const auto press = [&](u32 player, SDL_Scancode key, int button, bool isPressed) {
+            player == 0 ? Key(key, isPressed) : pads[player - 1].SetButton(button, isPressed);
+            Frames(3);
+        };
+        // A digit for each of them.
+        const auto forEach = [&](auto&& isIt) {
+            std::string all;
+            for (u32 i = 0; i < count; ++i) all += isIt(i) ? '1' : '0';
+            return all;
+        };
+        const auto carOf = [&](u32 i) { return game.Drivers[i]->Car->GetLocationPtr()->Transl; };
+        const auto viewOf = [&](u32 i) -> CSceneCamera& { return *game.GameTerminals[i]->GameCamera->SceneCamera; };
+        const auto moves = [&](auto&& placeOf, u32 i) {
+            press(i, SDL_SCANCODE_UP, 0, false), Frames(100);
+            const GmVec3 start = placeOf(i);
+            press(i, SDL_SCANCODE_UP, 0, true), Frames(50);
+            press(i, SDL_SCANCODE_UP, 0, false);
+            return Length(placeOf(i) - start) > 0.5f;
+        };
+        const auto eyeOf = [&](u32 i) { return viewOf(i).GetLocation().Transl; };
+        const std::string all(count, '1'), none(count, '0'), allButOne = std::string(count - 1, '1') + '0';
+
+        reads("All drive");
+        EXPECT_EQ(forEach([&](u32 i) {
+                      const CHmsCamera& view = viewOf(i).GetHmsCamera();
+                      const GmVec2 size = view.DrawRect.GetSize();
+                      return std::fabs(view.GetRatioXY() - Viewport.GetAspect() * size.x / size.y) < 0.01f;
+                  }),
+                  all);
+        EXPECT_EQ(forEach([&](u32 i) { return moves(carOf, i); }), all);
+        EXPECT_EQ(forEach([&](u32 i) {
+                      press(i, SDL_SCANCODE_TAB, 1, true);
+                      const bool isShown =
+                          FindControlByName(static_cast<CControlContainer*>(Screen->GetInterfaceRoot()), "FrameScores")
+                              ->GetIsVisible();
+                      press(i, SDL_SCANCODE_TAB, 1, false);
+                      return isShown;
+                  }),
+                  all);
+        EXPECT_EQ(forEach([&](u32 i) {
+                      press(i, SDL_SCANCODE_7, 2, true), press(i, SDL_SCANCODE_7, 2, false);
+                      return moves(eyeOf, i);
+                  }),
+                  all);
+        EXPECT_EQ(forEach([&](u32 i) { return moves(carOf, i); }), none) << "they fly";
+        for (u32 i = 0; i < count; ++i) game.GameTerminals[i]->SelectCameraType(CGameTerminal::kPlaying, 1, false);
+        reads("All are out");
+        EXPECT_EQ(forEach([&](u32 i) { return moves(carOf, i); }), none);
+        reads("The last one is out");
+        EXPECT_EQ(forEach([&](u32 i) { return moves(carOf, i); }), allButOne);
+
+        const CMwNodRef<CGameCtnMediaBlockCameraSimple> camera = new CGameCtnMediaBlockCameraSimple;
+        camera->OnCreate();
+        for (auto& key : camera->Keys.Keys) key.View.Location.Transl = { 0, 500, 0 };
+        const CMwNodRef<CGameCtnMediaTrack> track = new CGameCtnMediaTrack;
+        track->InsertBlock(0, *camera);
+        Game->GetChallenge()->ClipPodium = new CGameCtnMediaClip;
+        Game->GetChallenge()->ClipPodium->AddTrack(track.Get());
+        reads("Podium");
+        Frames(20);
+        EXPECT_EQ(forEach([&](u32 i) { return eyeOf(i).y == 500; }), all);
+        Leave();
+    }
+}
+
+// A pause in the middle of everything: what has a time goes on as if nothing had been.
+TEST_F(ShownMode, WaitsForWhoHasPaused)
+{
+    Start(R"(main() {
+        RequestLoadMap();
+        while (!MapLoaded) yield;
+        declare Layer <=> UIManager.UILayerCreate();
+        Layer.DrovalinkPage = """<label id="Count" text="0"/><script>
+            main() {
+                declare Label <=> (Page.MainFrame.GetFirstChild("Count") as CGameDrovalinkLabel);
+                for (I, 1, 1000) { sleep(100); Label.SetText("" ^ I); }
+            }</script>""";
+        UIManager.UIAll.UILayers.add(Layer);
+        declare Left = 100000;
+        declare Begin = Now;
+        while (True) {
+            yield;
+            Left -= Period;
+            UIManager.UIAll.StatusMessage = "" ^ (Left + Now - Begin);
+        }
+    })");
+    Play(EMenuPage::Main);
+    ASSERT_TRUE(IsPlayed()) << GetState();
+    Frames(300);
+    const auto read = [&] { return ReadScreen(*this, *Screen); };
+    const u32 time = MwGetTime(EMwClock::Game);
+    const CFastString before = read();
+    EXPECT_TRUE(before.ends_with("100000")) << before;
+    Press(SDL_SCANCODE_PAUSE);
+    Frames(6000);
+    EXPECT_EQ(read(), before);
+    Press(SDL_SCANCODE_PAUSE);
+    EXPECT_LT(MwGetTime(EMwClock::Game) - time, 200u);
+    Frames(100);
+    EXPECT_NE(read(), before);
+    EXPECT_TRUE(read().ends_with("100000")) << read();
+}
+
+// Who plays alone is asked by the menu over his game, where the menus have one. The game waits meanwhile.
+TEST_F(ShownMode, IsLeftThroughTheMenuOverIt)
+{
+    Dialogs += "\nFrameDialogInGameMenu: Button ButtonResume, Button ButtonQuit, Button ButtonRestart";
+    OnCreate = [this] {
+        BindMenuControls(*Game->Menus, Game->Menus->FindDialog("FrameDialogInGameMenu"),
+                         { { "ButtonResume", "DialogInGameMenu_OnResume" },
+                           { "ButtonRestart", "DialogInGameMenu_OnRestart" },
+                           { "ButtonQuit", "DialogInGameMenu_OnQuit" } });
+    };
+    const auto getTime = [] { return MwGetTime(EMwClock::Game); };
+    const auto choose = [&](const char* button) {
+        Press(SDL_SCANCODE_ESCAPE);
+        ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); }, 100)) << GetState();
+        const u32 time = getTime();
+        Frames(100);
+        EXPECT_EQ(getTime(), time);
+        Answer(Game->Menus->Dialogs, button);
+    };
+    for (const bool isRuled : { false, true }) { // by the game's own rules, or a mode
+        SCOPED_TRACE(isRuled);
+        isRuled ? Start() : Open();
+        ASSERT_TRUE(isRuled || Launch()) << GetState();
+        Play(EMenuPage::Main);
+        ASSERT_TRUE(IsPlayed()) << GetState();
+        Frames(50);
+        const CMwNodRef<CGamePlayground> former = Game->CurrentPlayground;
+        choose("ButtonResume");
+        const u32 time = getTime();
+        Frames(100);
+        EXPECT_GT(getTime(), time);
+        EXPECT_EQ(Game->CurrentPlayground, former);
+        choose("ButtonRestart");
+        ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameAskYesNo"; })) << GetState();
+        Answer(Game->BasicDialogs->Dialogs, "ButtonYes");
+        Frames(100);
+        ASSERT_TRUE(Game->CurrentPlayground) << GetState();
+        EXPECT_NE(Game->CurrentPlayground, former);
+        if (isRuled) EXPECT_EQ(Read(), kShownScreen) << GetState();
+        choose("ButtonQuit");
+        EXPECT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
+    }
+}
+
+TEST_F(ShownMode, SaysThatItsMapCannotBeShown)
+{
+    Environment.Files->GetDataFolder()->GetFidByPath(u"Day.Scene3d.Kvz")->WriteContent("damaged");
+    Start();
+    Play(EMenuPage::Main);
+    EXPECT_TRUE(RunUntil([&] { return GetMessage() == "Could not load map!"; })) << GetState();
+    Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
+    EXPECT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
 }
 
 // By the buttons and scripts of its pages.

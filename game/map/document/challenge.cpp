@@ -548,6 +548,7 @@ void CGameCtnChallenge::LoadCustomMusic(const SGameCtnMapOverrides& overrides)
     CustomMusic = new CPlugMusic;
     CustomMusic->OnCreate();
     CustomMusic->PlugFile = LoadNodRefFromFid<CPlugFileSnd>(*file);
+    CustomMusic->IsLooping = true; // nothing else follows it
     CustomMusicChanged = file != CurrentGame().DefaultMusic.Get();
 }
 

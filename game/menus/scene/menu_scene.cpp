@@ -70,7 +70,7 @@ void CGameMenuScene::SetupCamera(const GmRect& rect)
         m_Camera->RemoveFromScene();
     }
     m_Camera = new CSceneCamera;
-    m_Camera->GetHmsCamera().DrawRect = rect;
+    m_Camera->GetHmsCamera().SetDrawRect(rect);
 
     m_Views.clear();
     for (const auto& location : m_Scene->Locations) {
@@ -94,8 +94,8 @@ void CGameMenuScene::SetView(const SView& view) const
 {
     m_Camera->SetFromCameraDesc(view.Desc, {}, true);
     CHmsCamera& camera = m_Camera->GetHmsCamera();
-    camera.FovRect = view.Rect;
     camera.FovRectEnable = view.Rect != SView().Rect;
+    camera.SetFovRect(view.Rect);
 }
 
 void CGameMenuScene::AddOverlayControl(CControlBase& control, const GmIso4& location)

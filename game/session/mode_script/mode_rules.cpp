@@ -21,6 +21,7 @@ CModeRules::~CModeRules()
 {
     if (m_OfServer && m_Session && m_Session->ServerInfo)
         m_Session->GetCtnServerInfo().ScriptSettings = std::move(*m_OfServer);
+    if (m_Script) m_Script->LoadGhosts = {};
     if (!m_Session || !m_Script) return;
     if (!m_Script->GetRuntimeError().empty()) m_Session->FailedMode = m_Script;
     m_Session->ModeScript = nullptr;
@@ -54,15 +55,21 @@ CMwRoutineOf<bool> CModeRules::Begin(CFastStringInt name)
     }
     script->IsMapHidden = true; // it asks for maps
     m_Script = script;
+    m_LastRun = MwGetTime(EMwClock::Game);
     if (m_Session) m_Session->ModeScript = script;
     co_return true;
 }
 
-// With what others have driven there before. Each run is read once.
 void CModeRules::GiveMap()
 {
     m_Script->IsMapHidden = false;
-    if (m_Session && m_Session->IsInNetworkGame) return;
+    if (!m_Session || !m_Session->IsInNetworkGame) m_Script->LoadGhosts = [this] { LoadRuns(); };
+}
+
+// What others have driven there before. Each run is read once.
+void CModeRules::LoadRuns()
+{
+    if (!m_App.GetChallenge()) return;
     for (const auto& each : ReplayRecordInfos().GetInfos()) {
         const auto& info = static_cast<const CGameCtnReplayRecordInfo&>(*each);
         const bool isOfMap = !info.IsFolder() && info.Summary.Map.Id == m_App.GetChallenge()->Identifier.Id;
@@ -92,11 +99,17 @@ void CModeRules::BeginMap()
     if (std::exchange(m_WantsMap, false)) GiveMap();
 }
 
+void CModeRules::RestartMap()
+{
+    m_HasEnded = true;
+    BeginMap();
+}
+
 CModeRules::ENext CModeRules::Run()
 {
     using enum CGamePlaygroundScript::ERequest;
-    const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
-    m_Script->Script_RunScript(core.GetGameTime(), core.Timer.StepMs);
+    const u32 now = MwGetTime(EMwClock::Game), former = std::min(std::exchange(m_LastRun, now), now);
+    m_Script->Script_RunScript(now, now - former);
     const auto request = std::exchange(m_Script->Request, None);
     if (request == UnloadMap) m_Script->IsMapHidden = m_IsMapOver = true;
     m_HasEnded = request == ScriptEnded || !m_Script->GetCompiledScript();

@@ -25,6 +25,7 @@ public:
     // Before a map is loaded. Scripts read the game time as a signed number: the match after 20 days begins at 0 again.
     void RenewTime();
     void BeginMap(); // which the script has asked for, or is about to
+    void RestartMap();
     enum class ENext : u32 {
         GoOn,
         NextMap, // the script wants it
@@ -38,11 +39,13 @@ public:
 private:
     void TakeServerSettings(const CFastStringInt& mode);
     void GiveMap();
+    void LoadRuns();
 
     CGameCtnApp& m_App;
     const CMwNodLink<CGameCtnNetwork> m_Session; // that goes by them. Tools reach them there
     CMwNodRef<CGamePlaygroundScript> m_Script;
     std::optional<CScriptSettings> m_OfServer; // as long as somebody plays alone
+    u32 m_LastRun = 0;                         // ms, of the game
     bool m_WantsMap = false, m_IsMapOver = false, m_HasEnded = false;
     std::optional<u32> m_EndTime;                           // ms: until then it may say good-bye
     std::set<std::pair<const CSystemFid*, u32>> m_ReadRuns; // with their times

@@ -5,6 +5,7 @@
 #include "core/pace.h"
 #include "script/compilation.h"
 
+#include <functional>
 #include <optional>
 
 class CGameCtnChallenge;
@@ -79,7 +80,12 @@ class CGamePlaygroundScript : public CMwNod {
     CGamePlaygroundScriptXmlRpc& GetXmlRpc() const;
     void OnLadderAnswer();                                    // the match is open, or closed
     void AddReplayGhosts(const CGameCtnReplayRecord& replay); // if it was driven on this map
-    const std::vector<CMwNodRef<CGameCtnGhost>>& GetGhosts() const { return m_Ghosts; }
+    const std::vector<CMwNodRef<CGameCtnGhost>>& GetGhosts()
+    {
+        if (LoadGhosts) std::exchange(LoadGhosts, {})();
+        return m_Ghosts;
+    }
+    std::function<void()> LoadGhosts; // when somebody asks for them: a map may have hundreds
 
     u32 Synchro_AddBarrier();
     EMwParamResult Synchro_BarrierReached(bool& isReached, u32 barrier);

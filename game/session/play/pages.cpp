@@ -138,7 +138,10 @@ void TakePageAnswer(CGameNetwork& session, const CGameNetFormPlayground& form)
     CGameNetPlayerInfo* const player = FindPlayerInfoById(session, form.Sender);
     const auto& answered = form.Answered;
     if (!player || answered.Instance == 0 || (!session.IsServer && session.PlayersUI->IsOnline())) return;
-    bool isPage = true; // not a layer of his interface
+    // Nor a layer of his interface, or of everybody's.
+    const auto& layers = session.UIConfigMgr->GetUIAll().GetLayers();
+    bool isPage =
+        std::ranges::none_of(layers, [&](const auto& layer) { return layer->GetId().GetText() == answered.PageId; });
     SPlayerPageAnswers& answers = GetAnsweringRecord(*player).PageAnswers;
     SPlayerPageAnswer& answer = *answers.FindPageAnswer(answered.PageId, true, &isPage);
     if (isPage && answer.AnswerSerial != 0) answers.Current = answered.PageId;

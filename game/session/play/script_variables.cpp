@@ -2,6 +2,7 @@
 
 #include "core/compress.h"
 #include "core/log.h"
+#include "game/hud/ui_config_mgr.h"
 #include "game/players/net_player_info.h"
 #include "game/session/messages/playground_form.h"
 #include "game/session/network.h"
@@ -50,6 +51,7 @@ void CGameNetScriptVarSync::ForgetMode()
 void CGameNetScriptVarSync::ForgetPages()
 {
     m_Server.Variables->Write.Clear();
+    m_Session.UIConfigMgr->GetLocalPlayerConfig().GetScriptTraits()->Local.Clear();
     Send(m_Server, CGameNetForm::kServer);
 }
 

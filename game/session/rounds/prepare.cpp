@@ -254,6 +254,7 @@ CMwRoutineOf<CGameNetwork::ENext> CGameCtnNetwork::MainLoop_RoundPrepare(bool)
     ValidationMode = GetCtnServerInfo().ValidationMode;
     if (!App) CurrentGame().Map = MapFile->Map.Get();
     co_await StartRoundPlayground();
+    if (!ErrorText.empty()) co_return ENext::Leave;
     const bool isWriting = !Chat.Draft.empty(); // then his keys are for the line, which goes on
     if (App && !CurrentGame().IsServer && !isWriting) co_await App->InputRouting->WaitUntilKeyPressed(kReadingTime);
     co_return ENext::GoOn;

@@ -63,6 +63,7 @@ static ESeatRefusal GiveSeat(CGameCtnNetwork& session, CGamePlayerInfo& player, 
     }
     player.HasSeat = true;
     SetRole(session, player, EGameRole::Player);
+    AssignTeam(session, player.GetPlayerId()); // until now he counted for none
     session.UpdatePlayerCounts();
     if (session.MasterServer) session.MasterServer->RequestLiveUpdate(false, false);
     return ESeatRefusal::None;

@@ -125,6 +125,24 @@ TEST_F(NetSeats, WhoComeTogetherPlayAgainstEachOther)
     EXPECT_EQ(std::ranges::count_if(Players, [](const auto& player) { return TeamOf(*player) == 2; }), 2);
 }
 
+TEST_F(NetSeats, WatchersWhoPlayStrengthenTheSmallerTeam)
+{
+    std::vector<u32> teams;
+    for (const char* login : { "a", "b", "c", "d" }) Join(login, EGameRole::Spectator);
+    for (const auto& player : Players) {
+        player->Do([&] {
+            CGameCtnNetForm form(CGameCtnNetForm::SeatRequest);
+            form.Payload.Write(false, MakeCheckValue(""));
+            SendGameFormToServer(**player, form);
+        });
+        Run(20);
+        player->Do([&] { SetWishSpectator(**player, *(*player)->LocalPlayer, false); });
+        Run(20);
+        teams.push_back(TeamOf(*player));
+    }
+    EXPECT_EQ(teams, (std::vector<u32>{ 2, 1, 2, 1 })) << "the host is in the first";
+}
+
 TEST_F(NetSeats, WhoComesBackKeepsHisTeam)
 {
     Join("ada"), Join("bob");

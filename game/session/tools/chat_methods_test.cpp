@@ -207,7 +207,16 @@ TEST_F(GameToolChat, ShowsPagesUntilTheyAreAnswered)
     }
     EXPECT_EQ(FindPlayerInfoByLogin(**Host, "ada")->PageAnswers.Pages.size(), 64u);
     EXPECT_EQ(CMwId("after the answers").Value, lastName + 1);
+    SetUIServer(**Host, true); // a mode has its own pages
+    CGamePlaygroundUILayer* layer = nullptr;
+    ASSERT_EQ((*Host)->UIConfigMgr->UILayerCreate(layer), kParamDone);
+    (*Host)->UIConfigMgr->GetUIAll().AddLayer(layer);
+    answer(layer->GetId().GetText(), 3);
+    Run(20);
     EXPECT_TRUE(Has(Call("SendHideDrovalinkPageToLogin", { "ada" }), kAnswersTrue));
     Run(20);
     EXPECT_EQ(shown.size(), 0u);
+    const SPlayerPageAnswers& kept = FindPlayerInfoByLogin(**Host, "ada")->PageAnswers;
+    ASSERT_EQ(kept.Layers.size(), 1u);
+    EXPECT_EQ(kept.Layers[0].AckSerial, 3);
 }

@@ -1,0 +1,36 @@
+#include "game/flow/local_menu.h"
+
+#include "game/application/ctn_app.h"
+#include "game/application/flow.h"
+#include "game/playground/playground_basic.h"
+#include "game/session/ctn_network.h"
+#include "game/session/mode_script/mode_rules.h"
+#include "game/session/rounds/in_game_menu.h"
+
+namespace {
+
+class CPausedGame {
+public:
+    explicit CPausedGame(CMwNodRef<CGamePlaygroundBasic> game) : m_Game(std::move(game)) { m_Game->Pause(); }
+    CPausedGame(const CPausedGame&) = delete;
+    ~CPausedGame() { m_Game->Resume(); }
+
+private:
+    const CMwNodRef<CGamePlaygroundBasic> m_Game;
+};
+
+} // namespace
+
+CMwRoutine UseLocalMenu(CGameCtnApp& app, CModeRules* rules)
+{
+    for (;; co_await NextFrame()) {
+        const CMwNodRef<CGamePlaygroundBasic> game = dynamic_cast<CGamePlaygroundBasic*>(app.CurrentPlayground.Nod());
+        if (!game || !std::exchange(game->IsMenuRequested, false)) continue;
+        const CPausedGame paused(game);
+        const EInGameAction action = co_await UseInGameMenu(GetSession(app));
+        if (action == EInGameAction::Leave) game->RequestQuit();
+        if (action != EInGameAction::RestartMap) continue;
+        co_await app.Flow->LocalLoopPlay();
+        if (rules) rules->RestartMap();
+    }
+}
