@@ -189,20 +189,22 @@ size_t CPlugTreeGenText::GetFittingSize(std::u16string_view word, float room) co
         size_t Before, After; // the last character
     };
     std::vector<SEnd> ends; // where a line may have become too long
-    for (std::u16string_view rest = word; !rest.empty();) {
-        const size_t before = word.size() - rest.size();
-        const std::optional<char16_t> character = unused.TakeCharacter(rest);
-        const bool isSecondHalf = character && *character >> 10 == 0xDC00 >> 10;
-        if (before != 0 && character != u' ' && !isSecondHalf) ends.push_back({ before, word.size() - rest.size() });
-    }
     const auto fits = [&](const SEnd& end) {
         return Font->MeasureText(word.substr(0, end.After), { Height, RatioXY }) <= room;
     };
     // A page may wrap a whole book: few beginnings are measured, and none that is much longer than the line.
-    size_t count = 1;
-    while (count < ends.size() && fits(ends[count - 1])) count *= 2;
-    const auto last = ends.begin() + std::ptrdiff_t(std::min(count, ends.size()));
-    const auto tooLong = std::partition_point(ends.begin(), last, fits);
+    std::u16string_view rest = word;
+    for (size_t count = 1; !rest.empty(); count *= 2) {
+        while (ends.size() < count && !rest.empty()) {
+            const size_t before = word.size() - rest.size();
+            const std::optional<char16_t> character = unused.TakeCharacter(rest);
+            const bool isSecondHalf = character && *character >> 10 == 0xDC00 >> 10;
+            if (before != 0 && character != u' ' && !isSecondHalf)
+                ends.push_back({ before, word.size() - rest.size() });
+        }
+        if (!ends.empty() && !fits(ends.back())) break;
+    }
+    const auto tooLong = std::ranges::partition_point(ends, fits);
     return tooLong == ends.end() ? word.size() : tooLong->Before;
 }
 

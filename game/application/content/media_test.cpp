@@ -6,12 +6,16 @@
 #include "game/map/catalog/catalog.h"
 #include "game/map/object_info.h"
 #include "game/players/avatar.h"
+#include "game/players/player_services.h"
+#include "game/profile/chunks/game_settings.h"
+#include "game/profile/profile.h"
 #include "game/user_folders.h"
 #include "plug/container/file_zip.h"
 #include "plug/skin/game_skin.h"
 #include "plug/sound/file_snd.h"
 #include "plug/sound/sound_multi.h"
 #include "system/archive_nod.h"
+#include "system/config/config.h"
 #include "system/packs/pack_manager.h"
 #include "system/paths.h"
 #include "tests/application.h"
@@ -98,6 +102,18 @@ TEST_F(UserMedia, AvatarsOfPlayersHaveAnAddress)
     for (const char* url : { "file://Avatars/bob/default", "file://Avatars/ada/other", "file://Avatars/default",
                              "file://Avatars/", "file://Flags/ada/default" })
         EXPECT_NE(find(url), &picture) << url;
+
+    // Who wants no pictures of others sees them on no page, nor anywhere else.
+    const CMwNodRef<CGamePlayerProfile> profile = new CGamePlayerProfile;
+    profile->Init();
+    const CMwNodRef<CSystemConfig> config = new CSystemConfig;
+    app->SetConfig(config.Get());
+    app->Game.Profile = profile.Get();
+    for (const bool isWanted : { false, true }) {
+        profile->GetGameSettings().EnableAvatars = isWanted;
+        EXPECT_EQ(find("file://Avatars/ada/default") == &picture, isWanted);
+        EXPECT_EQ(PlayerServices.ShowsAvatars(), isWanted);
+    }
 }
 
 TEST_F(UserMedia, AreListedOnce)

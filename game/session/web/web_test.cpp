@@ -1,10 +1,15 @@
 #include "core/log.h"
 #include "core/text/xml_tree.h"
 #include "game/application/links.h"
+#include "game/application/page_host.h"
+#include "game/drovalink/elements/control.h"
+#include "game/drovalink/page.h"
+#include "game/drovalink/script_handler.h"
 #include "game/online/master_server.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/session/web/web_resources.h"
 #include "net/master/errors.h"
+#include "script/engine.h"
 #include "system/file_operations.h"
 #include "system/packs/data.h"
 #include "tests/web_game.h"
@@ -143,6 +148,32 @@ TEST_F(WebPages, AreKnownToComeFromElsewhere)
     };
     EXPECT_TRUE(isFromOtherHost("/on"));
     EXPECT_FALSE(isFromOtherHost("/page"));
+}
+
+TEST_F(WebPages, GoOnWithoutAPictureThatIsMissing)
+{
+    CMwEngineMain engines;
+    engines.RegisterEngine(std::make_unique<CScriptEngine>());
+    Server.Files["/a.png"] = "picture";
+    CXmlTree document;
+    ASSERT_TRUE(document.LoadFromMemory(R"(<drovalink version="1"><quad id="A" image="./a.png"/>
+        <quad id="B" image="./b.png"/><label id="L"/><script>main() {
+            declare A <=> (Page.GetFirstChild("A") as CYvQuad);
+            declare B <=> (Page.GetFirstChild("B") as CYvQuad);
+            declare Text Waited;
+            while (A.DownloadInProgress || B.DownloadInProgress) { Waited = " at last"; yield; }
+            (Page.GetFirstChild("L") as CYvLabel).SetText("Shown" ^ Waited);
+        }</script></drovalink>)"));
+    const CMwNodRef<CGameDrovalinkPage> page = new CGameDrovalinkPage(
+        { .Url = GetUrl("/page.xml"), .Host = App->PageHost.get(), .ScriptHandler = new CGameDrovalinkScriptHandler });
+    page->LoadFromXml(document.RootElement());
+    CFastStringInt said;
+    FramesUntil([&] {
+        page->Update(true);
+        page->GetFirstChild("L")->GetMemberText("Value", &said);
+        return !said.empty();
+    });
+    EXPECT_EQ(said, u"Shown at last");
 }
 
 TEST_F(WebPages, StopWhenTheyAreCancelled)
