@@ -50,7 +50,7 @@ static void TellPlayersApart(const CGameCtnApp& app, const CInputPort& port, SIn
 {
     const CGameFlow::SSplitScreen& game = app.Flow->SplitScreen;
     if (game.Players.empty()) return;
-    const auto bindings = GetInputBindingsConfig(app, "PlaygroundCommon");
+    const auto bindings = GetInputBindingsConfig(app, app.GetPlayBindingSet());
     for (u32 i = 0; i < map.Bindings.size(); ++i)
         for (auto& [input, object] : map.Bindings[i]) {
             SPlayerDevice used{ port.ConnectedDevices[i]->InstanceId };
@@ -58,6 +58,18 @@ static void TellPlayersApart(const CGameCtnApp& app, const CInputPort& port, SIn
             const auto user = std::ranges::find(game.Devices, used);
             if (user != game.Devices.end()) input = InputOfPlayer(u32(user - game.Devices.begin()), input);
         }
+}
+
+// A pad ends the line as it leaves a menu.
+static void AddAnswersOfPads(const CInputPort& port, SInputActionMap& map)
+{
+    for (u32 i = 0; port.MenuInputsMap && i < port.ConnectedDevices.size(); ++i) {
+        const CInputDevice& device = *port.ConnectedDevices[i];
+        for (u32 object = 0; device.GetKind() == EInputDeviceKind::Pad && object < device.GetObjectCount(); ++object) {
+            const SInputDesc* const answer = port.MenuInputsMap->FindInput(i, object);
+            if (answer == Input("_Return") || answer == Input("_Escape")) map.Add(answer, i, object);
+        }
+    }
 }
 
 bool CGamePlaygroundBasic::IsPlayedByMouse() const { return !IsPlayedWithVehicles(*this); }
@@ -71,6 +83,7 @@ void CGamePlaygroundBasic::OnInputSettingsChanged()
     m_ActionMap = CreateActionMap(*port);
     TellPlayersApart(*App, *port, *m_ActionMap);
     m_TypingMap = port->CreateActionMap(CInputPort::EActionMapKind::Text, "PlaygroundTyping");
+    AddAnswersOfPads(*port, *m_TypingMap);
 }
 
 void CGamePlaygroundBasic::DestroyActionMaps()
@@ -178,7 +191,7 @@ void CGamePlaygroundBasic::ApplyPause()
 SInputActionMap* CGamePlaygroundBasic::CreateActionMap(CInputPort& port)
 {
     SInputActionMap* const map = port.CreateActionMap(CInputPort::EActionMapKind::Text, "Playground");
-    const auto bindings = GetInputBindingsConfig(*App, "PlaygroundCommon");
+    const auto bindings = GetInputBindingsConfig(*App, App->GetPlayBindingSet());
     if (!bindings) return map;
     for (u32 device = 0; device < port.ConnectedDevices.size(); ++device) {
         const CInputDevice& keys = *port.ConnectedDevices[device];
