@@ -14,6 +14,7 @@
 #include "game/session/role.h"
 #include "net/http/upnp.h"
 #include "system/config/config.h"
+#include "system/file_operations.h"
 #include "system/packs/pack_desc.h"
 #include "system/packs/pack_manager.h"
 #include "tests/installation.h"
@@ -37,9 +38,13 @@ TEST(NetworkStart, LeavesTheUserHisFiles)
         if (*index) app->CacheFolder->GetOrCreateFidByPath(u"checksum.txt")->WriteContent(index);
         CSystemFid* const code = app->CacheFolder->GetOrCreateFidByPath(u"DrovaCode\\old.zip");
         code->WriteContent("old");
+        SetFileLastWriteTime(code->GetFullFileName(), 1);
+        CSystemFid* const fresh = app->CacheFolder->GetOrCreateFidByPath(u"DrovaCode\\new.zip");
+        fresh->WriteContent("new");
         StartNetwork(*app);
         ASSERT_TRUE(app->Network);
         EXPECT_FALSE(code->Exists());
+        EXPECT_TRUE(fresh->Exists()) << "for another program";
         EXPECT_EQ(app->OnlineGame, static_cast<CGameCtnNetwork*>(app->Network.Get()));
         EXPECT_EQ(app->Game.LocalPlayer.Nod(), app->Network->LocalPlayer.Nod());
         EndNetwork(*app);
@@ -161,7 +166,7 @@ TEST(NetworkStart, AsksTheWebForWhatMapsNameThere)
     CSystemPackDesc& song =
         *CSystemPackManager::s_Instance->GetOrCreatePackDesc(ComputeSha256("song"), u"ChallengeMusics\\Song.ogg");
     song.SetUrl(web.GetUrl() + "/song");
-    song.IsUrlOfNeighbour = true; // others may not send him to his own machine
+    song.IsUrlOfNeighbour = true;                           // others may not send him to his own machine
     CSystemPackManager::s_Instance->OnContentMissing(song); // for a map
     core->IsEnabled = true;
     core->SetFixedStep(true, 10);
