@@ -638,8 +638,9 @@ TEST_F(Playground, APadEndsTheLineThatItHasBegun)
     const auto keys = Profile->GetInputBindings("PlaygroundCommon", false);
     keys->Bind(PlayAction("Chat"), device, 0, device.FindObject(EInputObjectKind::Button, 4));
     Running.OnInputSettingsChanged();
+    Frames(20); // until the pad counts
     const auto press = [&](int button) {
-        for (const bool isDown : { true, false }) pad.SetButton(button, isDown), Frames(2);
+        for (const bool isDown : { true, false }) pad.SetButton(button, isDown), Frames(4);
     };
     for (const int end : { 0, 1 }) {
         press(4);

@@ -36,10 +36,10 @@ TEST(NetworkStart, LeavesTheUserHisFiles)
         files.Disk.Write(CFastString("user/") + name, "mine");
     for (const char* index : { "", "<packs version=\"99\"/>" }) {
         if (*index) app->CacheFolder->GetOrCreateFidByPath(u"checksum.txt")->WriteContent(index);
-        CSystemFid* const code = app->CacheFolder->GetOrCreateFidByPath(u"DrovaCode\\old.zip");
+        const CMwNodRef<CSystemFid> code = app->CacheFolder->GetOrCreateFidByPath(u"DrovaCode\\old.zip");
         code->WriteContent("old");
         SetFileLastWriteTime(code->GetFullFileName(), 1);
-        CSystemFid* const fresh = app->CacheFolder->GetOrCreateFidByPath(u"DrovaCode\\new.zip");
+        const CMwNodRef<CSystemFid> fresh = app->CacheFolder->GetOrCreateFidByPath(u"DrovaCode\\new.zip");
         fresh->WriteContent("new");
         StartNetwork(*app);
         ASSERT_TRUE(app->Network);
