@@ -38,6 +38,14 @@ class CInputBindingsConfig : public CMwNod {
     std::vector<SInputBindingsEntry> GetBindings(const SInputDesc* action, CMwId device, u32 param) const;
     const SInputDesc* FindActionForObject(CMwId device, u32 object, u32* param) const;
 
+    // All that is assigned here and in the parents, for who may go back to it.
+    struct SKeys {
+        std::vector<SInputBindingsEntry> Bindings;
+        std::vector<CMwId> DeviceIds;
+    };
+    std::vector<SKeys> GetKeys() const;
+    void SetKeys(const std::vector<SKeys>& keys);
+
     CFastString Name;
     u32 Version = 0;
     CMwNodRef<CInputBindingsConfig> Parent;

@@ -46,13 +46,14 @@ TEST(FileTree, FollowsTheDisk)
 TEST(FileTree, SaysOnceWhatItLeavesOut)
 {
     CInstallation files;
-    for (const char* name : { "user/\xC0\xE0.Map.Kvz", "user/ÉTÉ", "user/été" }) files.Disk.Write(name);
+    for (const char* name : { "user/\xC0\xE0.Map.Kvz", "user/ÉTÉ", "user/été", "user/Maps/a", "user/maps/b" })
+        files.Disk.Write(name);
     const CLogCapture log;
     s_LogsUnseenFiles = true;
     for (int i = 0; i < 2; ++i) files->GetUserFolder()->Browse(true);
     s_LogsUnseenFiles = false;
-    EXPECT_EQ(std::ranges::count(log.Text, '\n'), 2) << log.Text;
-    for (const char* part : { "ÉTÉ", "the game knows no such characters in names" })
+    EXPECT_EQ(std::ranges::count(log.Text, '\n'), 3) << log.Text;
+    for (const char* part : { "ÉTÉ", "Maps and maps are one folder", "the game knows no such characters in names" })
         EXPECT_NE(log.Text.find(part), log.Text.npos) << log.Text;
 }
 

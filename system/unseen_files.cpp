@@ -14,10 +14,16 @@ SUnseenFiles DescribeUnseenFiles(std::u16string_view folder, const SFolderListin
     SUnseenFiles unseen;
     std::error_code error;
     const auto pathOf = [&](const CFastStringInt& name) { return HostPath(CFastStringInt(folder) + name); };
-    for (const SFileEntry& file : listing.Files)
-        if (!file.Twin.empty() && !std::filesystem::equivalent(pathOf(file.Name), pathOf(file.Twin), error))
-            unseen.Twins.push_back(
-                FormatArgs("To the game, %1 and %2 are one file: rename one of them.", { file.Name, file.Twin }));
+    const auto describeTwins = [&](const std::vector<SFileEntry>& entries, const char* advice) {
+        std::vector<CFastStringInt> lines;
+        for (const SFileEntry& entry : entries)
+            if (!entry.Twin.empty() && !std::filesystem::equivalent(pathOf(entry.Name), pathOf(entry.Twin), error))
+                lines.push_back(FormatArgs(advice, { entry.Name, entry.Twin }));
+        return lines;
+    };
+    unseen.Twins = describeTwins(listing.Files, "To the game, %1 and %2 are one file: rename one of them.");
+    unseen.TwinFolders =
+        describeTwins(listing.Folders, "To the game, %1 and %2 are one folder: put all into the first one.");
     constexpr const char* kForeign = "Rename %1: the game knows no such characters in names.";
     for (const SFileEntry& file : listing.Files)
         if (!IsLegalPath(file.Name)) unseen.Nameless.push_back(FormatArgs(kForeign, { file.Name }));
@@ -39,7 +45,7 @@ void LogUnseenFiles(std::u16string_view folder, const SFolderListing& listing)
 {
     static std::unordered_set<std::u16string> s_Told;
     const SUnseenFiles unseen = DescribeUnseenFiles(folder, listing);
-    for (const auto* lines : { &unseen.Twins, &unseen.Nameless })
+    for (const auto* lines : { &unseen.Twins, &unseen.TwinFolders, &unseen.Nameless })
         for (const CFastStringInt& line : *lines)
             if (s_Told.insert(CFastStringInt(folder) + line).second) Log(ToUtf8(CFastStringInt(folder) + u": " + line));
 }

@@ -2,9 +2,9 @@
 
 #include "system/file_operations.h"
 
-// A line for each file that the engine cannot tell from another, and for each that it cannot name.
+// A line for each file or folder that the engine cannot tell from another, and for each that it cannot name.
 struct SUnseenFiles {
-    std::vector<CFastStringInt> Twins, Nameless;
+    std::vector<CFastStringInt> Twins, TwinFolders, Nameless;
 };
 SUnseenFiles DescribeUnseenFiles(std::u16string_view folder, const SFolderListing& listing,
                                  std::u16string_view pattern = u"*");

@@ -41,10 +41,12 @@
 #include "game/mobils/skinned_mobils.h"
 #include "game/online/advertising/advertising.h"
 #include "game/online/official_record.h"
+#include "game/play_actions.h"
 #include "game/players/avatar.h"
 #include "game/players/player_info.h"
 #include "game/players/player_services.h"
 #include "game/profile/chunks/account_settings.h"
+#include "game/profile/identity.h"
 #include "game/profile/profile.h"
 #include "game/replays/scene_ghosts.h"
 #include "game/user_folders.h"
@@ -197,6 +199,8 @@ CGameCtnApp::CGameCtnApp()
     LoadProgress = new CGameCtnLoadProgress(*this);
     Game.Catalog = GlobalCatalog.Get();
     InputRouting->OnNewDevices = [this] { BindNewInputDevices(*this); };
+    RegisterInputBindingSet(*this, { "PlaygroundCommonBase", "", 13, AddPlayButtons, BindPlayButtons });
+    RegisterInputBindingSet(*this, { "PlaygroundCommon", "PlaygroundCommonBase", 12, AddPlayAxes, BindPlayAxes });
     PlayerServices.FindBuiltInSkin = [this](const SGameCtnIdentifier& model, std::u16string_view name) {
         return Countries->FindSkinInCountries(name, model);
     };
@@ -398,7 +402,6 @@ void CGameCtnApp::RemoveReplayRecordInfo(u32 index)
 
 CFastStringInt CGameCtnApp::GetMoney() const
 {
-    const CGamePlayerProfile* const profile = GetCurrentProfile();
-    const auto* const account = profile ? profile->AccountSettings.Get() : nullptr;
+    const auto* const account = GetOwnAccount(); // which pays, whoever's turn it is
     return WidenLatin1(Grouped(account ? account->OnlineQuenzars : 0));
 }

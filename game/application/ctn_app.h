@@ -8,6 +8,7 @@
 #include "system/config/command_line.h"
 #include "system/crypto/blowfish_key.h"
 
+#include <list>
 #include <optional>
 
 template <class T> class FidNodRef;
@@ -23,6 +24,7 @@ class CGameSkinnedMobils;
 class CRunningMap;
 struct CGameOfficialRecorder;
 class SGameCtnChallengeUndoStack;
+struct SInputBindingSet;
 
 enum class EGameCollection : s32;
 enum class EMedal : u32;
@@ -98,6 +100,8 @@ class CGameCtnApp : public CGameApp {
     virtual bool IsModeScriptAvailable() const; // for what is played
     virtual u32 GetMapSceneValue() const { return 8; }
     virtual u32 GetMapSceneValue2() const { return 0; }
+    // What a player can do, and with which keys: a set of the profile, with its parents.
+    virtual const char* GetPlayBindingSet() const { return "PlaygroundCommon"; }
     struct SCmdLineReplay {
         s32 Result = 0, Index = -1;
     };
@@ -186,7 +190,8 @@ class CGameCtnApp : public CGameApp {
         return {};
     }
 
-    bool HasScannedContent = false; // since the start
+    std::list<SInputBindingSet> InputBindingSets; // game/application/profiles/input_bindings.h
+    bool HasScannedContent = false;               // since the start
     CSystemCommandLine CommandLine;
     CMwNodRef<CSystemFids> CacheFolder; // for what is downloaded
 

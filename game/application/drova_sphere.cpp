@@ -90,6 +90,10 @@ CFastStringInt CGameDrovaSphere::GetTitleScriptFolder() const
 {
     return LoadedCore ? LoadedCore->ModeScriptFolderName : u"None\\";
 }
+const char* CGameDrovaSphere::GetPlayBindingSet() const
+{
+    return LoadedCore ? LoadedCore->GetPlayBindingSet() : CGameCtnApp::GetPlayBindingSet();
+}
 u32 CGameDrovaSphere::GetMapSceneValue() const
 {
     return LoadedCore ? LoadedCore->GetMapSceneValue() : CGameCtnApp::GetMapSceneValue();

@@ -59,6 +59,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     CMwNodRef<CGameCtnChallengeParameters> NewChallengeParameters() const override;
     CFastStringInt CheckChallengePlayable(const CGameCtnChallenge& map) const override;
     CFastStringInt GetTitleScriptFolder() const override;
+    const char* GetPlayBindingSet() const override;
     u32 GetMapSceneValue() const override;
     u32 GetMapSceneValue2() const override;
     bool OffersAllMaps() const override;

@@ -124,9 +124,9 @@ CMwRoutineOf<CMwNodRef<CSystemFid>> SaveReplay(CGameCtnApp& app, FReplay replay,
     if (!StringIntEndsWithNoCase(path, kEnding)) path += Widen(kEnding);
     const CMwNodRef<CSystemFid> file = UserFolders().FindFid(kReplaysFolder, path, true);
     const bool isItself = replay->SourceFiles.size() == 1 && replay->SourceFiles[0].Get() == file.Get();
-    if (!file || !co_await MayOverwrite(dialogs, file, path, isItself)) co_return {};
-    const bool isSaved = CSystemArchiveNod::SaveNodToFid(*file, *replay);
-    file->UnlinkNod(); // the next one who opens the file gets a replay of his own
+    if (file && !co_await MayOverwrite(dialogs, file, path, isItself)) co_return {};
+    const bool isSaved = file && CSystemArchiveNod::SaveNodToFid(*file, *replay);
+    if (file) file->UnlinkNod(); // the next one who opens the file gets a replay of his own
     if (isSaved) {
         ReplayRecordInfos().UpdateReplayInfos(std::array{ file.Get() });
         replay->SourceFiles = { file.Get() };

@@ -21,6 +21,10 @@ class CGameDrovaTitleCore : public CGameNod {
     virtual void Attach(CGameDrovaSphere& app) { DrovaSphere = &app; }
     virtual void Detach(CGameDrovaSphere&) { DrovaSphere = {}; }
 
+    // What its players can do, and with which keys: a set that it has registered when it was attached, with those of
+    // the application as its parents: game/application/profiles/input_bindings.h
+    virtual const char* GetPlayBindingSet() const { return "PlaygroundCommon"; }
+
     // As the application has them: game/application/ctn_app.h
     virtual CMwNodRef<CGameEditorModule> CreateEditorModule(u32 kind);
     virtual CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule();

@@ -403,7 +403,7 @@ TEST_F(Cards, ShowAllOfARow)
     EXPECT_EQ(row->Nat4, 4u);
 
     card->SetUseOwnData(true);
-    EXPECT_EQ(shown(), u"");
+    EXPECT_EQ(shown(), u"PlayBCDEFG");
     EXPECT_EQ(card->GetDisplayed(), nullptr);
     EXPECT_EQ(Member<u32>(*card, "Nat4"), 4u);
     EXPECT_EQ(Member<u32>(*card, "Nat6"), 6u);

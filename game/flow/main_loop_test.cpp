@@ -209,10 +209,10 @@ TEST_F(MainLoop, BeginsWithWhoPlaysAndWhetherHeGoesOnline)
         const char* Questions;
         u32 ChooserCount, IdentifyCount;
     } cases[] = {
-        { "he does not wait", Waits, {}, false, false, "Checking ", 0, 0 },
+        { "he does not wait", Waits, {}, false, false, "Checking ", 1, 0 },
         { "nobody of that name", None, { { "/profile", u"Bob" } }, false, false, "", 1, 0 },
         { "a fault on the way", Breaks, {}, false, false, "", 0, 0 },
-        { "without an account", Answers, {}, false, false, "This Prof", 0, 0 },
+        { "without an account", Answers, {}, false, false, "This Prof", 1, 0 },
         { "with one", Answers, { { "/login", u"ann" } }, true, false, "", 0, 0 },
         { "a server with a wrong password", Answers, {}, true, true, "", 0, 1 },
     };

@@ -66,13 +66,13 @@ static CSystemFid* FindQuickSave(const CGameCtnApp& app, const CGameCtnChallenge
     }
 }
 
-static bool HoldsFinishedRun(CSystemFid& file)
+static bool HoldsBetterRun(CSystemFid& file, u32 time)
 {
-    const u32 time = file.Exists() ? ReadSummary(file).BestTime : 0;
-    return time != 0 && time != kNoScore;
+    const u32 best = file.Exists() ? ReadSummary(file).BestTime : 0;
+    return best != 0 && best < time;
 }
 
-// A run that was given up replaces one that reached the finish only if the player asks for it: then he is told.
+// A slower run, or one that was given up, replaces a better one only if the player asks for it: then he is told.
 CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold)
 {
     CGameCtnChallenge* const map = app.GetChallenge();
@@ -83,8 +83,7 @@ CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold
     SetReplayOrigin(app, *replay);
     replay->Ghosts.push_back(ghost);
     CSystemFid* const file = FindQuickSave(app, *map, true);
-    const bool isGivenUp = ghost->Result.RaceTime == SGameCtnGhostRaceResult::kUnknown;
-    if (file && !isTold && isGivenUp && HoldsFinishedRun(*file)) co_return;
+    if (file && !isTold && HoldsBetterRun(*file, ghost->Result.RaceTime)) co_return;
     if (!file || !CSystemArchiveNod::SaveNodToFid(*file, *replay, kSaveCompressed | kSaveForReading)) {
         if (isTold) co_await Tell(app, u"Could not save the replay!");
         co_return;

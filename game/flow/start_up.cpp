@@ -138,8 +138,8 @@ static CGamePlayerProfile* FindProfileOfAccount(const CGameCtnApp& app, const CF
     return nullptr;
 }
 
-// By the command line, or by his last visit.
-static CGamePlayerProfile* FindNamedProfile(const CGameCtnApp& app)
+// By the command line, or by his last visit where nobody is asked.
+static CGamePlayerProfile* FindNamedProfile(const CGameCtnApp& app, bool canAsk)
 {
     const CFastString name = GetOption(app, "/profile"), login = GetOption(app, "/login");
     if (!name.empty()) {
@@ -147,27 +147,30 @@ static CGamePlayerProfile* FindNamedProfile(const CGameCtnApp& app)
         return known ? known : FindPlayerProfile(app, name); // of a file
     }
     if (!login.empty()) return FindProfileOfAccount(app, NormalizeLogin(login, true));
-    const bool isRemembered = app.Config && (app.Game.IsServer || !app.Config->ProfileEnableMulti);
+    const bool isRemembered = app.Config && (!canAsk || app.Game.IsServer || !app.Config->ProfileEnableMulti);
     CGamePlayerProfile* const last = isRemembered ? FindPlayerProfile(app, app.Config->ProfileName) : nullptr;
-    const bool isSingle = app.PlayerProfiles.size() == 1 && !app.PlayerProfiles[0]->ProfileName.empty();
+    const bool isSingle = isRemembered && app.PlayerProfiles.size() == 1 && !app.PlayerProfiles[0]->ProfileName.empty();
     return last || !isSingle ? last : app.PlayerProfiles[0].Get();
 }
 
-// True: he is new here, and wants to be known online.
-static CMwRoutineOf<bool> ChoosePlayer(CGameCtnApp& app, bool isOffline)
+// True: he is new here, and wants to be known online. Who has said already that he is new only tells his name.
+static CMwRoutineOf<bool> ChoosePlayer(CGameCtnApp& app, bool isOffline, bool isKnownAsNew)
 {
     SetCurrentProfile(app, nullptr);
     RemoveUnsavedProfiles(app);
-    if (CGamePlayerProfile* const named = FindNamedProfile(app)) SelectProfile(app, *named);
+    if (CGamePlayerProfile* const named = isKnownAsNew ? nullptr : FindNamedProfile(app, true))
+        SelectProfile(app, *named);
     bool isNew = false;
     do { // who gives up making a new one chooses again
-        isNew = app.PlayerProfiles.empty();
+        isNew = std::exchange(isKnownAsNew, false) || app.PlayerProfiles.empty();
         if (!isNew && !app.Game.Profile) {
             if (app.Game.IsServer) Log("Profile is undefined !");
             isNew = co_await ChooseOrCreateCurrentProfile(app, true);
         }
         if (isNew && isOffline) co_await ChooseOrCreateCurrentProfile(app, false);
     } while (isNew && isOffline && !app.Game.Profile && !app.PlayerProfiles.empty());
+    const bool canAsk = isNew || app.Game.Profile; // else there is no page for it
+    if (CGamePlayerProfile* const last = canAsk ? nullptr : FindNamedProfile(app, false)) SelectProfile(app, *last);
     if (!app.Game.Profile) CreateDefaultCurrentProfile(app);
     co_return isNew;
 }
@@ -191,12 +194,12 @@ static void ForgetOptions(CGameCtnApp& app, std::initializer_list<std::string_vi
 static void ForgetGivenAccount(CGameCtnApp& app) { ForgetOptions(app, { "/login", "/password", "/validation" }); }
 
 // He may have an account that another player here uses.
-static CMwRoutineOf<bool> LogIn(CGameCtnApp& app, bool isFirst)
+static CMwRoutineOf<bool> LogIn(CGameCtnApp& app, CGameCtnApp::SLogin& tried)
 {
     for (;; co_await NextFrame()) {
         const CMwNodRef<CGamePlayerProfile> profile = app.Game.Profile.Get();
         const bool hasAccount = profile->EnsureAccountSettings().HasOnlineAccount();
-        if (!co_await ConnectToInternetAccount(app, hasAccount, true, isFirst)) co_return false;
+        if (!co_await ConnectToInternetAccount(app, hasAccount, true, tried)) co_return false;
         CGameMasterServer& server = *app.Game.MasterServer;
         const CFastString login = server.GetLogin();
         const CGamePlayerProfile* const other =
@@ -207,6 +210,7 @@ static CMwRoutineOf<bool> LogIn(CGameCtnApp& app, bool isFirst)
                                                    u"select this profile or use another account."),
                                         { Widen(login), other->GetDisplayProfileName() }));
         server.SetLogin({});
+        tried = {};
         if (app.Game.IsServer) co_return false;
         ForgetGivenAccount(app);
     }
@@ -221,6 +225,7 @@ static void TakeSession(CGamePlayerProfile& player, CGamePlayerProfile& passing)
     own.ChatPassword = brought.ChatPassword;
     own.ChatServerAddress = brought.ChatServerAddress;
     own.SetPassword(brought.GetPassword());
+    own.RememberOnlinePassword |= brought.RememberOnlinePassword;
     own.SetSessionId(brought.GetSessionId());
     own.OnlineQuenzars = brought.OnlineQuenzars;
     own.SetAccount(brought.OnlineLogin);
@@ -229,8 +234,8 @@ static void TakeSession(CGamePlayerProfile& player, CGamePlayerProfile& passing)
 
 static CMwRoutineOf<EAccount> ConnectAccount(CGameCtnApp& app)
 {
-    for (bool isFirst = true;; isFirst = false) {
-        if (!co_await LogIn(app, isFirst) || !co_await app.Flow->IdentifyOnInternet()) co_return GivesUp(app);
+    for (CGameCtnApp::SLogin tried;;) {
+        if (!co_await LogIn(app, tried) || !co_await app.Flow->IdentifyOnInternet()) co_return GivesUp(app);
         const CGameMasterServer* const server = app.Game.MasterServer.Get();
         if (!server) co_return EAccount::Offline;
         if (server->IsConnected) break;
@@ -274,7 +279,7 @@ static CMwRoutineOf<EAccount> SettleAccount(CGameCtnApp& app, bool isNew, bool i
 static CMwRoutineOf<bool> ChoosePlayerAndAccount(CGameCtnApp& app, bool isOffline)
 {
     for (bool isAgain = false;; isAgain = true, co_await NextFrame()) {
-        const bool isNew = co_await ChoosePlayer(app, isOffline);
+        const bool isNew = co_await ChoosePlayer(app, isOffline, isAgain && isOffline);
         if (isOffline) co_return false;
         const EAccount account = co_await SettleAccount(app, isNew, isAgain);
         if (account == EAccount::Settled) co_return true;
@@ -286,7 +291,7 @@ static CMwRoutineOf<bool> ChoosePlayerAndAccount(CGameCtnApp& app, bool isOfflin
 // Whoever plays is kept, also if he has not told his name. Nobody sits before a server.
 static void SettlePlayer(CGameCtnApp& app)
 {
-    CGamePlayerProfile* const named = app.Game.Profile ? nullptr : FindNamedProfile(app);
+    CGamePlayerProfile* const named = app.Game.Profile ? nullptr : FindNamedProfile(app, false);
     if (named) SelectProfile(app, *named);
     if (!app.Game.Profile) CreateDefaultCurrentProfile(app);
     if (!app.Game.IsServer) app.Game.Profile->NoSave = false;

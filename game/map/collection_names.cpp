@@ -1,5 +1,7 @@
 #include "game/map/collection_names.h"
 
+#include "platform/text.h"
+
 #include <algorithm>
 
 constexpr std::initializer_list<const char*> kNames = EnumOf<EGameCollection>.Values;
@@ -61,6 +63,13 @@ const char* GetCollectionName(CMwId id)
 {
     const EGameCollection collection = GetCollectionIndex(id);
     return collection == EGameCollection::Unknown ? "Unknown Collection" : kNames.begin()[u32(collection)];
+}
+
+CMwId FindCollectionIdOfFolder(std::u16string_view name)
+{
+    const auto found =
+        std::ranges::find_if(kNames, [name](const char* each) { return EqualsNoCase(Widen(each), name); });
+    return GetCollectionId(EGameCollection(found - kNames.begin()));
 }
 
 CMwId FindCollectionIdByName(std::string_view name)

@@ -16,5 +16,6 @@ inline constexpr SMwEnum EnumOf<EGameCollection> = {
 
 CMwId GetCollectionId(EGameCollection collection); // unassigned for an unknown one
 EGameCollection GetCollectionIndex(CMwId id);
-const char* GetCollectionName(CMwId id);             // for users
-CMwId FindCollectionIdByName(std::string_view name); // by the name for users, exactly; else unassigned
+const char* GetCollectionName(CMwId id);                  // for users
+CMwId FindCollectionIdByName(std::string_view name);      // by the name for users, exactly; else unassigned
+CMwId FindCollectionIdOfFolder(std::u16string_view name); // likewise, in any case

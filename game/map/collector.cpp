@@ -178,7 +178,7 @@ void DeriveIdentFromFid(CSystemFid& fid, SGameCtnIdentifier& ident)
         if (!blocks || !fid.GetRelativePath(*blocks, &path)) continue;
         ident.Id.SetName(ToUtf8(path));
         if (!ident.Collection.IsAssigned())
-            ident.Collection = FindCollectionIdByName(ToUtf8(path.substr(0, path.find(u'\\'))));
+            ident.Collection = FindCollectionIdOfFolder(path.substr(0, path.find(u'\\')));
         return;
     }
 }

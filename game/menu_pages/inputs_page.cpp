@@ -32,7 +32,7 @@ MW_PART_TABLE(CInputsPage, MenusPart<CInputsPage>) = { 0x0D0, {
 } };
 // clang-format on
 
-static constexpr const char *kPlaySet = "PlaygroundCommon", *kSplitScreenSet = "QorMultiLocal_deprecated";
+static constexpr const char* kSplitScreenSet = "QorMultiLocal_deprecated";
 
 static CFastStringInt TranslateInput(std::u16string_view text)
 {
@@ -44,7 +44,11 @@ static CMwNodRef<CInputBindingsConfig> GetBindingsSet(const CFastString& name)
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     return profile ? profile->GetInputBindings(name, false) : CMwNodRef<CInputBindingsConfig>();
 }
-CMwNodRef<CInputBindingsConfig> CInputsPage::GetBindings() const { return GetBindingsSet(m_Shown.Set); }
+CFastString CInputsPage::GetPlaySet() const { return Menus.App ? Menus.App->GetPlayBindingSet() : ""; }
+CMwNodRef<CInputBindingsConfig> CInputsPage::GetBindings() const
+{
+    return GetBindingsSet(m_Shown.Set.empty() ? GetPlaySet() : m_Shown.Set);
+}
 
 // The page.
 
@@ -66,7 +70,7 @@ void CInputsPage::MenuConfigureInputs()
                        { "CardSetDefaults", "MenuConfigureInputs_SetDefaults" },
                        { "CardPlayerInputs",
                          "MenuConfigureInputs_OnPlayerInputs",
-                         { .IsHidden = !HasActionsOfOnePlayer(GetBindingsSet(kPlaySet).Get()) } },
+                         { .IsHidden = !HasActionsOfOnePlayer(GetBindingsSet(GetPlaySet()).Get()) } },
                        { "CardStandardInputs", "MenuConfigureInputs_OnStandardInputs" },
                        { "CardSplitScreenInputs",
                          "MenuConfigureInputs_OnSplitScreenInputs",
@@ -74,7 +78,7 @@ void CInputsPage::MenuConfigureInputs()
     auto* const list = FindNamed<CControlListCard>(frame, "ListCardInputs");
     const bool isOpened = Menus.CurrentPage != EMenuPage::Inputs; // else it comes again after a key was asked for
     if (isOpened) m_IsForLocalGame = Menus.CurrentPage == EMenuPage::LocalGames;
-    if (isOpened || m_List.Get() != list) InputsList_SetDevice(list, { .Set = kPlaySet });
+    if (isOpened || m_List.Get() != list) InputsList_SetDevice(list, {});
     InputsList_Update();
     if (list && isOpened) list->SetCurrentPage(m_ListPage);
     Menus.CurrentPage = EMenuPage::Inputs;
@@ -90,7 +94,7 @@ void CInputsPage::MenuConfigureInputs_OnBack()
 
 template <bool AreOfOnePlayer> void CInputsPage::ShowPlayInputs()
 {
-    m_Shown = { .Set = kPlaySet, .AreOfOnePlayer = AreOfOnePlayer };
+    m_Shown = { .AreOfOnePlayer = AreOfOnePlayer };
     InputsList_Update();
 }
 void CInputsPage::ShowSplitScreenInputs()
@@ -287,6 +291,6 @@ void CInputsPage::InputsList_ResetToDefaults()
 void CInputsPage::InputsList_ResetToDefaults_OnYes()
 {
     if (!GetPort(Menus)) return; // no devices, so no defaults
-    ResetInputBindings(*Menus.App, kPlaySet, true);
+    ResetInputBindings(*Menus.App, GetPlaySet(), true);
     InputsList_Update();
 }

@@ -17,7 +17,7 @@ class CInputsPage : public CGameMenusPart {
     void MenuConfigureInputs();
 
     struct SActions {
-        CFastString Set; // of the profile
+        CFastString Set = {}; // of the profile; empty: that of the game that is played
         bool AreOfOnePlayer = false;
         CMwId Device = {}; // unassigned: any; else all that it can trigger
         u32 Pad = 0;
@@ -32,6 +32,7 @@ private:
         CInputDevice* Device = nullptr; // held by the port
         u32 Index = 0;
     };
+    CFastString GetPlaySet() const;
     CMwNodRef<CInputBindingsConfig> GetBindings() const;
     CFastStringInt GetKeysText(const CInputBindingsConfig& config, const SInputDesc* action) const;
     std::optional<SObject> FindUsedObject(bool* isCancelled) const;

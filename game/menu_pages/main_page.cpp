@@ -131,7 +131,7 @@ void CMainPage::MenuProfileAdvanced()
         { "ButtonUnlimitedHorns", game, "EnableUnlimitedHorns" },
         { "ButtonAutoSaveReplayOnMulti", game, "AutoSaveReplayOnMulti" },
         { "ButtonAutoConnect", account, "AutoConnect" },
-        { "ButtonAskOpponents", profile, "AskOpponents" },
+        { "ButtonAskOpponents", profile, "AskOpponents", { .IsHidden = true } }, // nobody asks them
         { "ButtonDownloadGroupReplaysInSolo", game, "DownloadOfficialRecordReplaysForGroup", { .IsHidden = true } },
         { "ButtonAdvancedEditor", game, "ProposeSimpleEditor" },
     };

@@ -33,6 +33,10 @@ static const SVehicleVis* FindDrivenVehicle(const CGameTerminal& screen)
 
 bool IsPlayedWithVehicles(const CGamePlayground& playground)
 {
+    const auto hasBody = [](const auto& screen) { return screen->ControlledPlayer && screen->ControlledPlayer->Mobil; };
+    const CGameCtnChallenge* const map = playground.App ? playground.App->GetChallenge() : nullptr;
+    if (std::ranges::none_of(playground.GameTerminals, hasBody)) // he watches, or waits for his
+        return map && map->GetEffectiveVehicle().Id.IsAssigned();
     return std::ranges::any_of(playground.GameTerminals,
                                [](const auto& screen) { return FindDrivenVehicle(*screen) != nullptr; });
 }

@@ -53,7 +53,7 @@ static void TellPlayersApart(const CGameCtnApp& app, const CInputPort& port, SIn
 {
     const CGameFlow::SSplitScreen& game = app.Flow->SplitScreen;
     if (game.Players.empty()) return;
-    const auto bindings = GetInputBindingsConfig(app, "PlaygroundCommon");
+    const auto bindings = GetInputBindingsConfig(app, app.GetPlayBindingSet());
     for (u32 i = 0; i < map.Bindings.size(); ++i)
         for (auto& [input, object] : map.Bindings[i]) {
             SPlayerDevice used{ port.ConnectedDevices[i]->InstanceId };
@@ -61,6 +61,18 @@ static void TellPlayersApart(const CGameCtnApp& app, const CInputPort& port, SIn
             const auto user = std::ranges::find(game.Devices, used);
             if (user != game.Devices.end()) input = InputOfPlayer(u32(user - game.Devices.begin()), input);
         }
+}
+
+// A pad ends the line as it leaves a menu.
+static void AddAnswersOfPads(const CInputPort& port, SInputActionMap& map)
+{
+    for (u32 i = 0; port.MenuInputsMap && i < port.ConnectedDevices.size(); ++i) {
+        const CInputDevice& device = *port.ConnectedDevices[i];
+        for (u32 object = 0; device.GetKind() == EInputDeviceKind::Pad && object < device.GetObjectCount(); ++object) {
+            const SInputDesc* const answer = port.MenuInputsMap->FindInput(i, object);
+            if (answer == Input("_Return") || answer == Input("_Escape")) map.Add(answer, i, object);
+        }
+    }
 }
 
 bool CGamePlaygroundBasic::IsPlayedByMouse() const { return !IsPlayedWithVehicles(*this); }
@@ -74,6 +86,7 @@ void CGamePlaygroundBasic::OnInputSettingsChanged()
     m_ActionMap = CreateActionMap(*port);
     TellPlayersApart(*App, *port, *m_ActionMap);
     m_TypingMap = port->CreateActionMap(CInputPort::EActionMapKind::Text, "PlaygroundTyping");
+    AddAnswersOfPads(*port, *m_TypingMap);
 }
 
 void CGamePlaygroundBasic::DestroyActionMaps()
@@ -202,7 +215,7 @@ void CGamePlaygroundBasic::OnMenuAction()
 SInputActionMap* CGamePlaygroundBasic::CreateActionMap(CInputPort& port)
 {
     SInputActionMap* const map = port.CreateActionMap(CInputPort::EActionMapKind::Text, "Playground");
-    const auto bindings = GetInputBindingsConfig(*App, "PlaygroundCommon");
+    const auto bindings = GetInputBindingsConfig(*App, App->GetPlayBindingSet());
     if (!bindings) return map;
     for (u32 device = 0; device < port.ConnectedDevices.size(); ++device) {
         const CInputDevice& keys = *port.ConnectedDevices[device];

@@ -28,6 +28,7 @@
 #include "game/session/play/chat.h"
 #include "game/session/play/players_ui.h"
 #include "hms/view/viewport.h"
+#include "input/bindings_config.h"
 #include "input/device.h"
 #include "input/sdl/port.h"
 #include "plug/file/bitmap_atlas.h"
@@ -671,6 +672,30 @@ TEST_F(Playground, PlayersChat)
     EXPECT_FALSE(Running.IsQuitRequested) << "it only ends the line";
     Press(SDL_SCANCODE_ESCAPE);
     EXPECT_TRUE(Running.IsQuitRequested);
+    EnableNetwork(session, false);
+    session.ShutdownNetwork();
+}
+
+TEST_F(Playground, APadEndsTheLineThatItHasBegun)
+{
+    CGameNetwork& session = GoOnline();
+    const SPad pad;
+    Frames(5);
+    const CInputDevice& device = *Input->FindDeviceByKind(EInputDeviceKind::Pad, 0).Device;
+    const auto keys = Profile->GetInputBindings("PlaygroundCommon", false);
+    keys->Bind(PlayAction("Chat"), device, 0, device.FindObject(EInputObjectKind::Button, 4));
+    Running.OnInputSettingsChanged();
+    Frames(20); // until the pad counts
+    const auto press = [&](int button) {
+        for (const bool isDown : { true, false }) pad.SetButton(button, isDown), Frames(4);
+    };
+    for (const int end : { 0, 1 }) {
+        press(4);
+        EXPECT_TRUE(Find("EntryChat")->HasFocus()) << end;
+        press(end);
+        EXPECT_FALSE(Find("EntryChat")->HasFocus()) << end;
+    }
+    EXPECT_FALSE(Running.IsQuitRequested);
     EnableNetwork(session, false);
     session.ShutdownNetwork();
 }

@@ -2,6 +2,7 @@
 
 #include "core/commands/cmd_buffer_core.h"
 #include "game/application/ctn_app.h"
+#include "game/application/files.h"
 #include "game/application/maps/translated.h"
 #include "game/application/online_scores.h"
 #include "game/map/document/challenge.h"
@@ -71,13 +72,16 @@ CGameCtnNetwork::~CGameCtnNetwork()
 
 // From the application's start to its end
 
-// What codes from the web have brought counts only until then.
+// What codes from the web have brought counts only until then. Another program that runs may still need what is new.
 static void EmptyDrovaCodeFolder(CSystemFids& cache)
 {
+    constexpr u64 kHour = 3600 * 10'000'000ull;
     CSystemFids& folder = cache.GetOrCreateFolderByPath(u"DrovaCode");
-    DeleteFolder(folder.GetFullDirName(), false, false);
     folder.CreateOnDisk();
     folder.Browse(true);
+    for (CSystemFid* const file : folder.CollectFids())
+        if (u64 time = 0; !GetFileLastWriteTime(file->GetFullFileName(), &time) || time + kHour < CurrentFileTime())
+            DeleteFileAndRemoveFid(*file);
 }
 
 void CGameCtnNetwork::Initialize()

@@ -16,6 +16,7 @@
 #include "net/http/upnp.h"
 #include "net/socket/address.h"
 #include "system/config/config.h"
+#include "system/file_operations.h"
 #include "system/packs/pack_desc.h"
 #include "system/packs/pack_manager.h"
 #include "tests/installation.h"
@@ -37,11 +38,15 @@ TEST(NetworkStart, LeavesTheUserHisFiles)
         files.Disk.Write(CFastString("user/") + name, "mine");
     for (const char* index : { "", "<packs version=\"99\"/>" }) {
         if (*index) app->CacheFolder->GetOrCreateFidByPath(u"checksum.txt")->WriteContent(index);
-        CSystemFid* const code = app->CacheFolder->GetOrCreateFidByPath(u"DrovaCode\\old.zip");
+        const CMwNodRef<CSystemFid> code = app->CacheFolder->GetOrCreateFidByPath(u"DrovaCode\\old.zip");
         code->WriteContent("old");
+        SetFileLastWriteTime(code->GetFullFileName(), 1);
+        const CMwNodRef<CSystemFid> fresh = app->CacheFolder->GetOrCreateFidByPath(u"DrovaCode\\new.zip");
+        fresh->WriteContent("new");
         StartNetwork(*app);
         ASSERT_TRUE(app->Network);
         EXPECT_FALSE(code->Exists());
+        EXPECT_TRUE(fresh->Exists()) << "for another program";
         EXPECT_EQ(app->OnlineGame, static_cast<CGameCtnNetwork*>(app->Network.Get()));
         EXPECT_EQ(app->Game.LocalPlayer.Nod(), app->Network->LocalPlayer.Nod());
         EndNetwork(*app);

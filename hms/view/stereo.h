@@ -11,7 +11,8 @@ public:
     void SetScreenDiagonal(float diagonal, SHmsNat2 size) { EyeSeparation = EyesPerWidth(size) / diagonal; }
     float GetScreenDiagonal(SHmsNat2 size) const { return EyesPerWidth(size) / EyeSeparation; }
 
-    void SetStereoStrength(float strength) { m_Strength = std::clamp(strength, 0.f, 1.f); } // the player's
+    void SetStereoStrength(float strength) { m_Strength = std::clamp(strength, 0.f, 1.f); }  // the player's
+    void SetScreenDistance(float distance) { m_ScreenDistance = std::max(distance, 1e-7f); } // likewise
     void SetStereoSeparation(bool isForced, float scale) { m_ForcedScale = isForced ? std::max(scale, 1e-5f) : -1; }
     // In their place, as clips have it until the reset.
     void ForceStereo(float strength, float convergence)
@@ -29,7 +30,7 @@ public:
     float GetStereoConvergence(const CHmsCamera& camera) const
     {
         if (m_Convergence > 0) return m_Convergence;
-        return camera.StereoScreenDist >= 0 ? camera.StereoScreenDist : kDefaultConvergence;
+        return camera.StereoScreenDist >= 0 ? camera.StereoScreenDist : m_ScreenDistance;
     }
 
     float EyeSeparation = 0.1f, UserScale = 1;
@@ -41,12 +42,12 @@ public:
     u32 EffectOutput = 0, EffectSplit = 0;
 
 private:
-    static constexpr float kEyeDistance = 0.0613f, kDefaultConvergence = 8;
+    static constexpr float kEyeDistance = 0.0613f;
     static float EyesPerWidth(SHmsNat2 size) // of a screen with a diagonal of 1
     {
         return kEyeDistance * std::hypot(float(size.x), float(size.y)) / float(size.x);
     }
 
-    float m_Strength = 1;
+    float m_Strength = 1, m_ScreenDistance = 8;
     float m_ForcedScale = -1, m_ForcedStrength = -1, m_Convergence = -1; // negative: not given
 };

@@ -129,7 +129,7 @@ xmlrpc_value* ScriptSettingsDescToXmlRpc(xmlrpc_env* env, const CScriptSettings&
         if (env->fault_occurred) break;
         const CRpcValue one(BuildRpcValue(env, "{s:s,s:s,s:s,s:s}", "Name", setting->Name, "Desc", setting->Desc,
                                           "Type", kTypes[u32(setting->GetType())], "Default",
-                                          ValueText(setting->Value)));
+                                          ValueText(setting->DefaultValue)));
         if (one) xmlrpc_array_append_item(env, list.get(), one.get());
     }
     return Finish(env, list);

@@ -13,6 +13,7 @@ TEST(SockAddr, TextsAndBack)
          { "", "10.0.0.1:65536", "300.1.1.1", "-1.2.3.4", "1.2.3", "1.2.3.4:", "1.2.3.4x", "4294967297.0.0.1" })
         EXPECT_FALSE(IsDottedAddressText(text)) << text;
     EXPECT_EQ(SockAddrFromString(""), SSockAddr());
+    EXPECT_EQ(SockAddrToString(SockAddrFromString(" 12.34.56.78:2350 \n")), "12.34.56.78:2350") << "pasted";
 }
 
 TEST(SockAddr, PublicAddressesAreAnnouncedFirst)

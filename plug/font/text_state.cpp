@@ -81,3 +81,10 @@ CFastStringInt StripStyleCodes(std::u16string_view text)
     while (const std::optional<char16_t> character = state.TakeCharacter(text)) plain += *character;
     return plain;
 }
+
+CFastStringInt QuoteStyleCodes(std::u16string_view plain)
+{
+    CFastStringInt text;
+    for (const char16_t character : plain) text.append(character == u'$' ? 2 : 1, character);
+    return text;
+}

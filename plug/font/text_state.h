@@ -47,3 +47,4 @@ private:
 };
 
 CFastStringInt StripStyleCodes(std::u16string_view text);
+CFastStringInt QuoteStyleCodes(std::u16string_view plain); // whose dollars are to be seen

@@ -164,9 +164,8 @@ void CPlugTreeGenText::BuildSingleLine(CPlugTree& tree, CUrlLinks* links)
         box.AddBox(child->BBox);
     }
     GmIso3 fit;
-    fit.RotL1C1 = ClipLength > 0 && width > ClipLength ? ClipLength / width : 1;
-    if (AlignHorizontal == EAlignHorizontal::HCenter) fit.Transl.x = fit.RotL1C1 * box.HalfDiag.x;
-    if (AlignHorizontal == EAlignHorizontal::Right) fit.Transl.x = 2 * fit.RotL1C1 * box.HalfDiag.x;
+    fit.RotL1C1 = ClipLength > 0 && width > ClipLength ? ClipLength / std::min(width, line.MaxWidth) : 1;
+    if (AlignHorizontal != EAlignHorizontal::Left) fit.Transl.x = fit.RotL1C1 * GetOffsetX(box);
     fit.Transl.y = GetSingleLineOffsetY(box);
     for (CPlugVisual2D* visual : visuals) {
         visual->Transform2D(fit);
@@ -237,7 +236,7 @@ std::vector<CPlugTreeGenText::SRow> CPlugTreeGenText::BreakLines(u32 limit) cons
             }
             row.Text += word.Text;
             lineWidth += width;
-            if (word.Last) last = word.Last;
+            if (word.Last) last = QuoteStyleCodes({ &word.Last, 1 });
             rest = after;
         }
         wraps = isFull;

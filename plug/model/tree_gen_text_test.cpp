@@ -118,6 +118,7 @@ TEST_F(TreeGenText, WrapsChineseAndJapanese)
         { u"他们都说「好」。", "他们都说|「好」。|" },
         { u"ab漢字abcdef", "ab漢字|abcdef|" },
         { u"가나 다라마바사", "가나 |다라마바사|" },
+        { u"漢字ab5$$で字", "漢字ab5$|で字|" },
     };
     for (const auto& [text, lines] : cases) {
         m_Text->Text = text;
@@ -143,6 +144,7 @@ TEST_F(TreeGenText, AlignsWhereverTheNodeStands)
         { 0, 4, EAcross::HCenter, VCenter2, { -1.5f, -1, 1.5f, 1 } },
         { 0, 4, EAcross::Right, Bottom, { 0, 0, 3, 2 } },
         { CPlugTreeGenText::kSingleLine, 9, EAcross::Left, Top, { -5, -1, 0, 0 } },
+        { CPlugTreeGenText::kSingleLine, 1, EAcross::Left, Top, { -1, -1, 0, 0 } }, // of which two are shown
         { CPlugTreeGenText::kSingleLine, 2.5f, EAcross::HCenter, VCenter, { -1.25f, -0.25f, 1.25f, 0.75f } },
         { CPlugTreeGenText::kSingleLine, 2.5f, EAcross::Right, VCenter2, { 0, -0.375f, 2.5f, 0.625f } },
     };
@@ -153,6 +155,8 @@ TEST_F(TreeGenText, AlignsWhereverTheNodeStands)
         m_Text->AlignVertical = each.Align;
         EXPECT_EQ(Bounds(), each.Bounds) << &each - cases;
     }
+    m_Text->Text = u"  ab"; // whose blanks have no glyphs
+    EXPECT_EQ(Bounds().XMin, 0);
 }
 
 // Whoever writes a long line does not write the next one, whatever the rest of his begins with.

@@ -67,11 +67,14 @@ void CScriptTraitsPersistent::TakeChanges(CScriptTraitsPersistent& saved, CScrip
 
 void CScriptTraitsPersistent::ArchiveContainers(CClassicArchive& archive)
 {
-    u32 version = 1, count = u32(m_Containers.size());
+    std::vector<CFastString> names; // of those with variables: scripts ask for many more
+    for (const std::unique_ptr<SContainer>& each : m_Containers)
+        if (each->Storage.GetCount() != 0) names.push_back(each->Name);
+    u32 version = 1, count = u32(names.size());
     if (!CheckChunkVersion(archive, &version)) return;
     archive.DoNat32(&count);
     for (u32 i = 0; i < count; ++i) {
-        CFastString name = archive.IsWriting ? m_Containers[i]->Name : CFastString();
+        CFastString name = archive.IsWriting ? names[i] : CFastString();
         archive.DoString(&name);
         if (version >= 1)
             GetContainer(name).Archive(archive);

@@ -430,13 +430,12 @@ CSystemConfig::CSystemConfig() : Display(new CSystemConfigDisplay), DisplaySafe(
 }
 
 // The user's word in the settings goes before all else.
-static CFastString GetWantedLanguage(const CFastString& otherwise)
+void CSystemConfig::ReadLanguage()
 {
     const CSystemEngine* const engine = CSystemEngine::s_Instance;
-    return engine ? engine->GetSettings().ReadIniString("Language", otherwise) : otherwise;
+    Language = GetSystemLanguageCode();
+    if (engine) Language = engine->GetSettings().ReadIniString("Language", Language);
 }
-
-void CSystemConfig::ReadLanguage() { Language = GetWantedLanguage(GetSystemLanguageCode()); }
 
 void CSystemConfig::ResetToDefaults()
 {
@@ -501,7 +500,7 @@ void CSystemConfig::ApplyNetworkSpeed(u32 speed)
 void CSystemConfig::OnArchiveRead()
 {
     NeedsSave = false;
-    Language = GetWantedLanguage(Language);
+    ReadLanguage(); // it may be another one today
     if (NetworkSpeed >= kUnknownSpeed) {
         const auto distance = [this](const u32(&speed)[2]) {
             const double rate = Applied(speed[0]), own = NetworkDownloadRate;

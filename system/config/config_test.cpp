@@ -3,6 +3,7 @@
 #include "system/archive_nod.h"
 #include "system/machine/graphics_adapter.h"
 #include "system/machine/graphics_figures.h"
+#include "system/machine/system_info.h"
 #include "system/text_form.h"
 #include "tests/fixtures.h"
 #include "tests/installation.h"
@@ -64,7 +65,8 @@ TEST(Config, SpeaksTheLanguageOfTheSettings)
     const std::filesystem::path before = std::filesystem::current_path();
     const CTemporaryFolder program;
     std::filesystem::current_path(program.Host);
-    for (const auto& [setting, language] : { std::pair("Language=de", "de"), { "", "de" }, { "Language=fr", "fr" } }) {
+    for (const auto& [setting, language] :
+         { std::pair("Language=de", "de"), { "", GetSystemLanguageCode() }, { "Language=fr", "fr" } }) {
         program.Write("Tavok.ini", CFastString("[Game]\n") + setting);
         CSystemEngine engine;
         engine.SetupFileSystem("Game", u"", u"exe", "");

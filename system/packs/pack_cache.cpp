@@ -4,6 +4,7 @@
 #include "core/text/xml_tree.h"
 #include "platform/file_times.h"
 #include "platform/files.h"
+#include "platform/machine.h"
 #include "platform/text.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
@@ -122,6 +123,18 @@ u64 CSystemPackManager::GetCacheSize()
         m_CacheSize = SumSizes(m_CacheFolder->CollectFids());
     }
     return *m_CacheSize;
+}
+
+u64 CSystemPackManager::MeasureSpareFiles()
+{
+    const u64 size = GetCacheSize();
+    if (m_CacheFolder) m_NeededSize = SumSizes(CollectNeededByFiles());
+    return size - std::min(size, m_NeededSize);
+}
+
+u64 CSystemPackManager::GetFreeBytesOfCache() const
+{
+    return m_CacheFolder ? GetFreeBytes(m_CacheFolder->GetFullDirName()) : 0;
 }
 
 void CSystemPackManager::NoteCacheFile(const CSystemFid& file)

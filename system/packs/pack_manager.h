@@ -78,6 +78,8 @@ class CSystemPackManager : public CMwNod {
     u64 GetCacheMaxBytes() const { return m_CacheMaxBytes; }
     u32 GetMaxFileSize() const;                 // of others
     u64 GetCacheSize();                         // in bytes: at least what its files take
+    u64 MeasureSpareFiles();                    // of that what counts for the limit
+    u64 GetFreeBytesOfCache() const;            // on its disk
     void NoteCacheFile(const CSystemFid& file); // that has come; of other folders none counts
     void LoadCache();
     void SaveCache();

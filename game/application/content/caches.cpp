@@ -93,8 +93,10 @@ CMwRoutine CheckCacheSize(CMwNodRef<CGameCtnApp> app)
     const CMwNodRef<CSystemConfig> config = app->Config;
     const u64 limit = packs->GetCacheMaxBytes(); // 0: there is no cache
     if (config && config->FileTransferOption && limit != 0 && !app->Game.IsServer) {
-        const u64 freeBytes = GetFreeBytes(CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName());
-        if (const std::optional<u64> proposed = ProposeCacheLimit(limit, packs->GetCacheSize(), freeBytes)) {
+        const u64 freeBytes = packs->GetFreeBytesOfCache();
+        std::optional<u64> proposed = ProposeCacheLimit(limit, packs->GetCacheSize(), freeBytes);
+        if (proposed) proposed = ProposeCacheLimit(limit, packs->MeasureSpareFiles(), freeBytes); // it takes a while
+        if (proposed) {
             using enum CGameCtnApp::ELargerCache;
             const auto answer = co_await app->DialogAskIncreaseCacheSize(limit, freeBytes, *proposed);
             if (answer == Yes) {

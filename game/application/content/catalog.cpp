@@ -131,7 +131,8 @@ void FillChapterArticles(CGameCtnApp& app, CGameCtnChapter& chapter)
 
 void SetPageByFolder(CGameCtnArticle& article)
 {
-    article.SetPage(GetPageName(article, *UserFolders().GetFolder(SSystemStdFolders::kOfUser, kBlocksFolder)));
+    CSystemFids* const blocks = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kBlocksFolder);
+    if (blocks) article.SetPage(GetPageName(article, *blocks));
 }
 
 void AddCollectors(CGameCtnApp& app, std::span<CSystemFid* const> files)

@@ -56,8 +56,8 @@ void FollowNewName(const CGameCtnApp& app, const CFastStringInt& formerName, con
 {
     constexpr s32 kAutosavesFolder = 7;
     KeepDefaultGhosts(formerName, name);
-    if (formerName == name) return;
     const CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kAutosavesFolder);
+    if (formerName == name || !folder) return;
     const CFastStringInt replay = folder->GetFullDirName() + GetDefaultReplayName(app, formerName);
     if (!formerName.empty() && FileExists(replay))
         CopyFileEnsuringFolder(replay, folder->GetFullDirName() + GetDefaultReplayName(app, name), true);

@@ -59,6 +59,17 @@ TEST_F(SaveChallengeTest, ChangesNothingUnlessThereIsAFile)
 }
 
 // By keyboard, too: Enter saves it again, and writes over no other one.
+// They may be kept on a disk that is away.
+TEST_F(SaveChallengeTest, NeedsNoFolderOfReplays)
+{
+    const std::filesystem::path replays = Files.Disk.Host / "user/Replays";
+    std::filesystem::remove_all(replays);
+    std::filesystem::create_symlink("away", replays);
+    CreateUserFolders();
+    EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = u"B" })));
+    EXPECT_FALSE(Read("B").empty());
+}
+
 TEST_F(SaveChallengeTest, BeginsOnTheUsualAnswer)
 {
     Files.Disk.Write("user/Maps/B.Map.Kvz", "other");

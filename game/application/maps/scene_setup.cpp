@@ -107,6 +107,7 @@ bool CGameCtnApp::ApplyStereoscopySettings(bool isForcedOff)
     CSceneFxNod* const node = root ? root->FindNodOfClass(ClassIdOf<CSceneFxStereoscopy>) : nullptr;
     if (!node || !Viewport) return false;
     Viewport->Stereo.SetStereoStrength(Stereoscopy.Strength);
+    Viewport->Stereo.SetScreenDistance(Stereoscopy.ScreenDistance);
     const bool isLow = Viewport->GetSize().y <= kLowScreen;
     const s32 mode = isLow && (Stereoscopy.Mode == 3 || Stereoscopy.Mode == 4) ? 0 : Stereoscopy.Mode;
     const struct {
@@ -119,7 +120,8 @@ bool CGameCtnApp::ApplyStereoscopySettings(bool isForcedOff)
                     { LineOddEven, CSceneFxStereoscopy::Screen } };
     auto& effect = static_cast<CSceneFxStereoscopy&>(*node->GetFx());
     if (size_t(mode) < std::size(outputs)) effect.SetOutputAndSplit(outputs[mode].Output, outputs[mode].Split);
-    effect.SetAnaglyph(CSceneFxStereoscopy::Optimized, Stereoscopy.ColorFactor, u32(Stereoscopy.Option));
+    effect.SetAnaglyph(CSceneFxStereoscopy::Optimized, Stereoscopy.ColorFactor, 0);
+    effect.ExternalControl = Stereoscopy.Option != 0; // by where his head is
     node->SetIsActive(Stereoscopy.IsEnabled && !isForcedOff);
     return true;
 }

@@ -12,31 +12,28 @@
 
 using FSet = CMwNodRef<CInputBindingsConfig>;
 
-// A parent stands before its sets.
-constexpr struct SKind {
-    const char *Name, *Parent;
-    u32 Version; // another one: the game has changed its defaults
-    void (*AddActions)(CInputBindingsConfig&);
-    void (*BindDefaults)(CInputBindingsConfig&, const CInputDevice&);
-} kKinds[] = {
-    { "PlaygroundCommonBase", "", 13, AddPlayButtons, BindPlayButtons },
-    { "PlaygroundCommon", "PlaygroundCommonBase", 12, AddPlayAxes, BindPlayAxes },
-};
-
-static const SKind* FindKind(std::string_view name)
+const SInputBindingSet& RegisterInputBindingSet(CGameCtnApp& app, const SInputBindingSet& set)
 {
-    const auto found = std::ranges::find(kKinds, name, &SKind::Name);
-    return found == std::end(kKinds) ? nullptr : found;
+    if (const SInputBindingSet* const known = FindInputBindingSet(app, set.Name)) return *known;
+    app.InputBindingSets.push_back(set);
+    if (app.Game.Profile) EnsureProfileInputBindings(app, *app.Game.Profile);
+    return app.InputBindingSets.back();
 }
 
-static void BindNewDevices(const CGameCtnApp& app, const SKind& kind, CInputBindingsConfig& set)
+const SInputBindingSet* FindInputBindingSet(const CGameCtnApp& app, std::string_view name)
+{
+    const auto found = std::ranges::find(app.InputBindingSets, name, &SInputBindingSet::Name);
+    return found == app.InputBindingSets.end() ? nullptr : &*found;
+}
+
+static void BindNewDevices(const CGameCtnApp& app, const SInputBindingSet& kind, CInputBindingsConfig& set)
 {
     if (!app.InputPort) return;
     for (const CMwNodRef<CInputDevice>& device : app.InputPort->ConnectedDevices)
         if (!set.HasDevice(device->InstanceId)) kind.BindDefaults(set, *device);
 }
 
-static void Refill(const CGameCtnApp& app, const SKind& kind, CInputBindingsConfig& set)
+static void Refill(const CGameCtnApp& app, const SInputBindingSet& kind, CInputBindingsConfig& set)
 {
     set.ResetActions();
     kind.AddActions(set);
@@ -44,7 +41,7 @@ static void Refill(const CGameCtnApp& app, const SKind& kind, CInputBindingsConf
     BindNewDevices(app, kind, set);
 }
 
-static void Reset(const CGameCtnApp& app, const SKind& kind, CInputBindingsConfig& set)
+static void Reset(const CGameCtnApp& app, const SInputBindingSet& kind, CInputBindingsConfig& set)
 {
     set.RemoveDevice({});
     BindNewDevices(app, kind, set);
@@ -52,7 +49,7 @@ static void Reset(const CGameCtnApp& app, const SKind& kind, CInputBindingsConfi
 
 void EnsureProfileInputBindings(const CGameCtnApp& app, CGamePlayerProfile& profile)
 {
-    for (const SKind& kind : kKinds) {
+    for (const SInputBindingSet& kind : app.InputBindingSets) {
         const FSet set = profile.GetInputBindings(kind.Name, true);
         set->Parent = *kind.Parent ? profile.GetInputBindings(kind.Parent, false) : nullptr;
         Refill(app, kind, *set);
@@ -79,7 +76,9 @@ void ResetInputBindings(const CGameCtnApp& app, std::string_view name, bool with
 {
     CGamePlayerProfile* const profile = app.Game.Profile.Get();
     if (!profile) return;
-    const auto reset = [&](const SKind& kind) { Reset(app, kind, *profile->GetInputBindings(kind.Name, true)); };
-    if (name.empty()) std::ranges::for_each(kKinds, reset);
-    for (const SKind* kind = FindKind(name); kind; kind = withParents ? FindKind(kind->Parent) : nullptr) reset(*kind);
+    for (const SInputBindingSet& kind : app.InputBindingSets) {
+        if (!name.empty() && name != kind.Name) continue;
+        if (!name.empty() && withParents && *kind.Parent) ResetInputBindings(app, kind.Parent, true);
+        Reset(app, kind, *profile->GetInputBindings(kind.Name, true));
+    }
 }

@@ -147,7 +147,8 @@ CGameEditorPacks::SPlace CGameEditorPacks::FindPlace() const
 {
     const SSystemStdFolders& folders = UserFolders();
     const CFastStringInt name = GetFileName(m_Contents.Desc.Name);
-    CSystemFids& packs = *folders.GetFolder(SSystemStdFolders::kOfUser, kPacksFolder);
+    CSystemFids& packs =
+        CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFolderByPath(folders.GetPath(kPacksFolder));
     if (GetIsTitlePack()) return { packs.GetOrCreateFidByPath(name + u".Title.Pack.Kvz"), "TitlePack" };
     const auto& extra = m_Contents.Extra.Get();
     if (extra.size() == 1 && m_Contents.OfTitle.Get().empty() && m_Needed.Get().empty())
@@ -155,7 +156,8 @@ CGameEditorPacks::SPlace CGameEditorPacks::FindPlace() const
              { std::pair(kSkinsFolder, u".Skin.Pack.Kvz"), { kMediaFolder, u".Media.Pack.Kvz" } }) {
             CSystemFids& folder = *extra[0].File->Folder;
             CFastStringInt path;
-            if (!folders.GetFolder(SSystemStdFolders::kOfUser, kind)->IsAncestorOrSelfOf(folder)) continue;
+            const CSystemFids* const ofKind = folders.GetFolder(SSystemStdFolders::kOfUser, kind);
+            if (!ofKind || !ofKind->IsAncestorOrSelfOf(folder)) continue;
             folder.GetDirNameRelativeTo(*CSystemEngine::s_Instance->GetUserFolder(), &path);
             return { folder.GetOrCreateFidByPath(name + ending), ToUtf8(path), true };
         }

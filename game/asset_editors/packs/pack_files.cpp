@@ -30,9 +30,8 @@ static CFastStringInt GetFreeName(std::u16string_view name)
 }
 
 CPassingFile::CPassingFile(std::u16string_view name)
-    : File(UserFolders()
-               .GetFolder(SSystemStdFolders::kOfUser, kTemporaryFolder)
-               ->GetOrCreateFidByPath(GetFreeName(name)))
+    : File(CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFidByPath(
+          CFastStringInt(UserFolders().GetPath(kTemporaryFolder)) + GetFreeName(name)))
 {
 }
 

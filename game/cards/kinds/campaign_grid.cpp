@@ -177,8 +177,8 @@ void CGameControlGridCtnCampaign::Rebuild()
 void CGameControlGridCtnCampaign::RebuildNames()
 {
     const CMwNodRef<CControlGrid> names = ChallengeGroupNamesGrid;
-    if (!names || names.Get() == this || m_Groups.empty()) return;
-    names->RemoveAllControls();
+    if (!names || names.Get() == this || !Campaign) return;
+    names->RemoveAllControls(); // also those of a former campaign
     for (u32 i = 0; i < m_Groups.size(); ++i) {
         const CMwNodRef<CControlLabel> label = CreateControl<CControlLabel>();
         label->IsNotArchived = true;

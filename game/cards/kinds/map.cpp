@@ -27,7 +27,7 @@ MW_CLASS_TABLE(CGameControlCardCtnChallengeInfo) = {
         SHOWS_BY(StrPlayerLeagueRanking, GetLeagueRankingText),
         SHOWS_BY(StrChallengeName, GetName),
         SHOWS_BY(StrChallengeAuthor, GetAuthor),
-        SHOWS(StrChallengeComments, CGameCtnChallengeInfo::Comments),
+        SHOWS_BY(StrChallengeComments, GetComments),
         SHOWS_BY(StrCollectionName, GetCollection),
         SHOWS_BY(StrCopperPrice, GetPrice),
         SHOWS_BY(StrPlayerName, GetPlayerName),
@@ -189,6 +189,11 @@ CFastStringInt CGameControlCardCtnChallengeInfo::GetAuthor() const
     return GetMap() ? Widen(GetMap()->MapIdent.Author.GetText(true)) : u"";
 }
 
+CFastStringInt CGameControlCardCtnChallengeInfo::GetComments() const
+{
+    return GetMap() ? GetMap()->GetComments() : u"";
+}
+
 CFastStringInt CGameControlCardCtnChallengeInfo::GetCollection() const
 {
     const CMwId collection = GetMap() ? GetMap()->MapIdent.Collection : CMwId();
@@ -257,8 +262,7 @@ static CMwNodRef<CPlugBitmap> MakeBitmap(CMwNodRef<CPlugFileImg> image)
 void CGameControlCardCtnChallengeInfo::ShowThumbnail()
 {
     auto* const label = GetChild<CControlLabel>("LabelThumbnail");
-    if (!label && !GetChild("EntryComments")) return; // they come with it from the map's file
-    ShowPicture(label, MakeBitmap(GetMap() ? GetDisplayed()->GetThumbnail() : nullptr));
+    if (label) ShowPicture(label, MakeBitmap(GetMap() ? GetDisplayed()->GetThumbnail() : nullptr));
 }
 
 void CGameControlCardCtnChallengeInfo::ShowAuthorZone()

@@ -43,6 +43,7 @@ private:
     // What it shows of the map.
     CFastStringInt GetName() const;
     CFastStringInt GetAuthor() const;
+    CFastStringInt GetComments() const;
     CFastStringInt GetCollection() const;
     CFastStringInt GetPrice() const;
     CFastString GetHighPrice() const;

@@ -37,7 +37,7 @@ CGameControlCardMessage::CGameControlCardMessage() : CGameCardOf(kChilds) {}
 
 CFastString CGameControlCardMessage::GetSendDate() const
 {
-    if (!GetDisplayed()) return {};
+    if (!GetDisplayed() || IsPackedTimeZero(GetDisplayed()->Date)) return {}; // the master server dates it
     SPackedDateTime date = GetDisplayed()->Date;
     u64 time = 0;
     if (PackedTimeToFileTime(date, &time)) PackedTimeFromFileTimeAsLocal(date, time);

@@ -58,7 +58,8 @@ CFastStringInt CGameControlCardProfile::GetNickName() const { return GetAccount(
 void CGameControlCardProfile::SetNickName(const CFastStringInt& name)
 {
     CGamePlayerProfileChunk_AccountSettings* const account = GetAccount();
-    if (!account || account->NickName == name) return;
+    const bool hasLetters = StripStyleCodes(name).find_first_not_of(u' ') != name.npos;
+    if (!account || account->NickName == name || !hasLetters) return;
     account->SetNickName(name);
     account->Logins->Unsent.NickName = true; // his account learns it when he signs in
     if (account->HasOnlineAccount()) SetPackedTimeLocalNow(account->LastProfileUpdate);

@@ -1,6 +1,7 @@
 #include "game/cards/kinds/server.h"
 
 #include "game/map/catalog/catalog.h"
+#include "game/map/collection_names.h"
 #include "plug/file/bitmap.h"
 
 #include <algorithm>
@@ -108,8 +109,11 @@ void CGameControlCardCtnNetServerInfo::BindActions(CMwNod* nod)
     CGameControlCard::BindActions(nod);
     BmpBannerEnv = nullptr;
     if (!GetDisplayed()) return;
-    BmpBannerEnv = LoadImageForControl(GetChild("ButtonBannerEnv"),
-                                       CGameCtnCatalog::GetEnvBanner(CMwId(GetDisplayed()->PackMaskName)));
+    const CFastString& name = GetDisplayed()->PackMaskName; // for users, or an id
+    const CMwId environment = FindCollectionIdByName(name);
+    BmpBannerEnv =
+        LoadImageForControl(GetChild("ButtonBannerEnv"),
+                            CGameCtnCatalog::GetEnvBanner(environment.IsAssigned() ? environment : CMwId(name)));
 }
 
 void CGameControlCardCtnNetServerInfo::DisconnectChilds()

@@ -60,6 +60,8 @@ void CMapBrowser::ShowMessage(std::u16string_view text) const
 
 void CMapBrowser::SetSource(ESource source)
 {
+    const CMwId title = Menus.App ? Menus.App->GetCurrentTitleId() : CMwId();
+    if (std::exchange(m_TitleOfPaths, title) != title) m_SourcePaths = s_FirstPaths;
     m_Source = source;
     HierarchyPath = m_SourcePaths[source];
 }

@@ -70,7 +70,10 @@ private:
     bool MenuChooseChallenge_Flatten = false;
     CFastStringInt HierarchyPath;
     ESource m_Source = kMyMaps;
-    CFastStringInt m_SourcePaths[3] = { u"", u"My Maps\\", u"Downloaded\\" };
+    using CPaths = std::array<CFastStringInt, 3>;
+    inline static const CPaths s_FirstPaths = { u"", u"My Maps\\", u"Downloaded\\" };
+    CPaths m_SourcePaths = s_FirstPaths;
+    CMwId m_TitleOfPaths; // another one has other folders
     SMenuChooseChallengeParams m_Choice;
     CMaps m_Selection;
     CMwNodLink<CControlBase> m_CardScreen;                    // that shows the selected map

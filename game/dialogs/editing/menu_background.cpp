@@ -37,16 +37,18 @@ CMenuBackground::~CMenuBackground()
 std::vector<CMenuBackground::SPair> CMenuBackground::PairFiles(CSystemFids& folder)
 {
     constexpr std::u16string_view kIntro = u"intro";
-    std::map<std::u16string, SPair> pairs;   // by the name of the picture
-    constexpr u32 kFilms[] = { 0x0905F000 }; // files of whose class there is no object here
+    std::map<std::u16string, std::vector<SPair>> pairs; // by the name of the picture, which folders share
+    constexpr u32 kFilms[] = { 0x0905F000 };            // files of whose class there is no object here
     for (CSystemFid* const file : folder.GetAllChildFidByClassId(ClassIdOf<CPlugFileImg>, kFilms)) {
         const std::u16string name = FoldCase(PathGetFileNameNoExt(file->FileName));
         const bool isIntro = name.starts_with(kIntro);
-        SPair& pair = pairs[isIntro ? name.substr(kIntro.size()) : name];
-        (isIntro ? pair.Intro : pair.Loop) = file;
+        std::vector<SPair>& ofName = pairs[isIntro ? name.substr(kIntro.size()) : name];
+        const auto place = isIntro ? &SPair::Intro : &SPair::Loop;
+        const auto free = std::ranges::find_if(ofName, [&](const SPair& pair) { return !(pair.*place); });
+        (free == ofName.end() ? ofName.emplace_back() : *free).*place = file;
     }
     std::vector<SPair> list;
-    for (auto& [name, pair] : pairs) list.push_back(std::move(pair));
+    for (auto& [name, ofName] : pairs) std::ranges::move(ofName, std::back_inserter(list));
     return list;
 }
 

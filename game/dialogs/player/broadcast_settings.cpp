@@ -57,7 +57,7 @@ void CBroadcastSettings::DialogBroadcast_Load(CControlBase* dialog)
     const auto& stored = account->Broadcast;
     DialogBroadcast_Channel = 0;
     DialogBroadcast_Login = stored.Login;
-    DialogBroadcast_Password = account->GetBroadcastPassword();
+    DialogBroadcast_Password = FromUtf8(account->GetBroadcastPassword());
     DialogBroadcast_Resolution = FindSize(stored.Height);
     DialogBroadcast_VideoMaxKbps = stored.TwiceTheBitRate;
     DialogBroadcast_VideoTargetFps = stored.Frames;
@@ -101,7 +101,7 @@ void CBroadcastSettings::DialogBroadcast_Store(CControlBase* dialog) const
                            .HasAudio = DialogBroadcast_AudioEnable,
                            .PlaybackVolume = DialogBroadcast_AudioVolumePlayback,
                            .RecordingVolume = DialogBroadcast_AudioVolumeRecorder };
-    account->SetBroadcastPassword(DialogBroadcast_Password);
+    account->SetBroadcastPassword(ToUtf8(DialogBroadcast_Password));
     if (Menus.App) Menus.App->SaveCurrentProfile();
 }
 
@@ -121,7 +121,7 @@ void CBroadcastSettings::DialogBroadcast_StartStop()
     const SPictureSize& size = GetSize(DialogBroadcast_Resolution);
     if (m_Service->GetState() == CGameBroadcast::EState::Streaming) return m_Service->Stop();
     m_Service->Start(
-        { DialogBroadcast_Login, DialogBroadcast_Password },
+        { DialogBroadcast_Login, ToUtf8(DialogBroadcast_Password) },
         { size.Width, size.Height, DialogBroadcast_VideoMaxKbps, DialogBroadcast_VideoTargetFps,
           DialogBroadcast_VideoCpuUsage },
         { DialogBroadcast_AudioEnable, DialogBroadcast_AudioVolumePlayback, DialogBroadcast_AudioVolumeRecorder });

@@ -23,7 +23,8 @@ private:
     CFastStringInt GetGameInfo() const;
 
     u32 DialogBroadcast_Channel = 0, DialogBroadcast_Resolution = 0;
-    CFastString DialogBroadcast_Login, DialogBroadcast_Password;
+    CFastString DialogBroadcast_Login;
+    CFastStringInt DialogBroadcast_Password; // made elsewhere, of any letters
     u32 DialogBroadcast_VideoMaxKbps = 0, DialogBroadcast_VideoTargetFps = 0, DialogBroadcast_VideoCpuUsage = 0;
     bool DialogBroadcast_AudioEnable = false;
     float DialogBroadcast_AudioVolumePlayback = 1, DialogBroadcast_AudioVolumeRecorder = 1;

@@ -57,12 +57,14 @@ static CMwRoutine MailAccount(CGameCtnApp& app, bool isLoginFixed, CFastString l
                                                : FormatArgs(Translated(u"Could not send email.\n%1"), { end.Text }));
 }
 
-CMwRoutineOf<bool> ConnectToInternetAccount(CGameCtnApp& app, bool hasAccount, bool canCancel, bool connectsAtOnce)
+CMwRoutineOf<bool> ConnectToInternetAccount(CGameCtnApp& app, bool hasAccount, bool canCancel, SLogin& tried)
 {
     FAccount* account = GetAccount(app);
     if (!account || !app.Game.MasterServer) co_return false;
     EnsureAccountRsaKey(*account);
-    SLogin login = GetKnownLogin(app, *account, hasAccount);
+    const bool connectsAtOnce = tried.Login.empty();
+    SLogin login = connectsAtOnce ? GetKnownLogin(app, *account, hasAccount) : tried;
+    login.Answer = SLogin::Cancel;
     const bool isGiven =
         !app.CommandLine.GetOptionText("/login").empty() && !app.CommandLine.GetOptionText("/password").empty();
     const bool isKnown = !login.Login.empty() && !login.Password.empty();
@@ -74,9 +76,10 @@ CMwRoutineOf<bool> ConnectToInternetAccount(CGameCtnApp& app, bool hasAccount, b
     } while (login.Answer == SLogin::ForgotPassword);
     account = GetAccount(app);
     CGameMasterServer* const server = app.Game.MasterServer.Get();
-    const bool connects = login.Answer == SLogin::Connect && account && server;
-    if (connects) server->SetCredentials(login.Login, login.Password, login.ValidationCode, account->GetAccountKey());
-    co_return connects;
+    if (login.Answer != SLogin::Connect || !account || !server) co_return false;
+    server->SetCredentials(login.Login, login.Password, login.ValidationCode, account->GetAccountKey());
+    tried = login;
+    co_return true;
 }
 
 // The page of the profile.

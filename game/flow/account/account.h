@@ -11,8 +11,10 @@ CGamePlayerProfileChunk_AccountSettings* GetAccount(const CGameCtnApp& app); // 
 
 void EnsureAccountRsaKey(CGamePlayerProfileChunk_AccountSettings& account); // by which others know him
 
-// Who goes online? The client of the master server knows it then. False: nobody.
-CMwRoutineOf<bool> ConnectToInternetAccount(CGameCtnApp& app, bool hasAccount, bool canCancel, bool connectsAtOnce);
+// Who goes online? The client of the master server knows it then. False: nobody. With what was tried before he is
+// asked.
+CMwRoutineOf<bool> ConnectToInternetAccount(CGameCtnApp& app, bool hasAccount, bool canCancel,
+                                            CGameCtnApp::SLogin& tried);
 
 // What he has changed on the page of his profile. False: the master server did not take it, and he wants to try again.
 CMwRoutineOf<bool> CommitMenuProfileRemoteData(CGameCtnApp& app, SGameAccountPage page);

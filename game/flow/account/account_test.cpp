@@ -95,22 +95,26 @@ TEST_F(Account, HasAKeyOfItsOwn)
 TEST_F(Account, GoesOnline)
 {
     using SLogin = CGameCtnApp::SLogin;
-    EXPECT_FALSE(Run(ConnectToInternetAccount(*Player, false, true, false)));
+    SLogin tried;
+    EXPECT_FALSE(Run(ConnectToInternetAccount(*Player, false, true, tried)));
     Player->Login = { .Answer = SLogin::Connect, .Login = "ann", .Password = "secret" };
     Settings.OnlineLogin = "former";
-    EXPECT_TRUE(Run(ConnectToInternetAccount(*Player, true, true, false)));
+    EXPECT_TRUE(Run(ConnectToInternetAccount(*Player, true, true, tried)));
     EXPECT_EQ(Player->Known.Login, "former");
     EXPECT_EQ(Client->Login, "ann");
+    Player->Login = {};
+    EXPECT_FALSE(Run(ConnectToInternetAccount(*Player, true, true, tried)));
+    EXPECT_EQ(Player->Known.Login + Player->Known.Password, "annsecret") << "as he has typed it";
+    tried = {};
     EXPECT_FALSE(Settings.GetAccountKey().empty());
     Settings.SetPassword("known");
     Settings.RememberOnlinePassword = true;
-    Player->Login = {};
-    EXPECT_FALSE(Run(ConnectToInternetAccount(*Player, true, true, true))) << "he was asked";
+    EXPECT_FALSE(Run(ConnectToInternetAccount(*Player, true, true, tried))) << "he was asked";
     EXPECT_EQ(Player->Known.Password, "known");
     Settings.AutoConnect = true;
-    EXPECT_TRUE(Run(ConnectToInternetAccount(*Player, true, true, true))) << "at once";
+    EXPECT_TRUE(Run(ConnectToInternetAccount(*Player, true, true, tried))) << "at once";
     EXPECT_EQ(Client->Login, "former");
-    EXPECT_FALSE(Run(ConnectToInternetAccount(*Player, true, true, false))) << "the password was refused before";
+    EXPECT_FALSE(Run(ConnectToInternetAccount(*Player, true, true, tried))) << "the password was refused before";
 }
 
 TEST_F(Account, PasswordsAreChecked)
@@ -280,7 +284,8 @@ TEST_F(SignIn, WhoHasForgottenHisPasswordComesBack)
 {
     Menus->Dialogs = NewMenu(R"(FrameDialogConnect: Button ButtonForgotPassword, Button ButtonConnect
         FrameDialogMailAccount: Button ButtonOk, Button ButtonCancel)");
-    auto signIn = ConnectToInternetAccount(*Game, false, true, false);
+    CGameCtnApp::SLogin tried;
+    auto signIn = ConnectToInternetAccount(*Game, false, true, tried);
     for (int i = 0; i < 2; ++i) {
         EXPECT_EQ(GoOn(signIn), "FrameDialogConnect");
         Press(Menus->Dialogs, "ButtonForgotPassword");

@@ -295,13 +295,14 @@ public:
     }
     CMwRoutineOf<SProfileAnswer> DialogChooseProfile(SProfileQuestion) override
     {
+        ++Choices;
         if (PlayerProfiles.size() > 1 && std::exchange(RemovesOne, false))
             co_return { .Kind = SProfileAnswer::Delete, .Profile = PlayerProfiles[0] };
         co_return { .Kind = SProfileAnswer::Add };
     }
     CMwRoutineOf<SAccountChoice> DialogRegisterAccountChoice(bool) override
     {
-        co_return { .CreatesNew = HasNoAccount || std::exchange(TriesNewOne, false), .IsOffline = false };
+        co_return { .CreatesNew = HasNoAccount || std::exchange(TriesNewOne, false), .IsOffline = StaysOffline };
     }
     CMwRoutineOf<SLogin> DialogConnect(SLogin, bool, bool) override
     {
@@ -312,6 +313,8 @@ public:
     bool RemovesOne = false;   // of those who are here, before he makes a new one
     bool HasNoAccount = false; // he makes one, and signs in another day
     bool TriesNewOne = false;  // and remembers that he has one
+    bool StaysOffline = false;
+    int Choices = 0; // among those who are here
 };
 
 struct SOnlineProgram : SGameProgram {
@@ -440,6 +443,18 @@ TEST_F(OnlineStart, LeavesTheLastOfTheOthersAlone)
     EXPECT_EQ(Game->Game.Profile->EnsureAccountSettings().OnlineLogin, "ann");
 }
 
+// Who says that he is new, and wants no account, only has to tell his name.
+TEST_F(OnlineStart, HasRoomForAnotherPlayer)
+{
+    SavePlayerProfile(*CreatePlayerProfile(*Game, u"Eve"));
+    Game->PlayerProfiles.clear();
+    Game->StaysOffline = true;
+    GoToMainMenu();
+    EXPECT_EQ(Game->Choices, 1);
+    EXPECT_EQ(Game->PlayerProfiles.size(), 2u);
+    EXPECT_EQ(Game->Game.Profile->ProfileName, "ann");
+}
+
 TEST_F(OnlineStart, KeepsANewAccountWithoutASignIn)
 {
     Game->HasNoAccount = true;
@@ -473,6 +488,7 @@ TEST_F(OnlineStart, LeadsFromAnAccountThatIsGoneToAnother)
     profile->AccountSettings->OnlineLogin = "ann";
     ASSERT_TRUE(SavePlayerProfile(*profile));
     Game->PlayerProfiles.clear();
+    Config->ProfileEnableMulti = false;
     Server.Answers["Connect"] = "<e><v>7</v><m>Unknown login</m></e>";
     GoToMainMenu();
     EXPECT_FALSE(Client->IsConnected);
@@ -523,6 +539,7 @@ struct SSecondPlayer : SOnlineProgram {
     {
         Game->BasicDialogs->Dialogs = NewMenu(kQuestions);
         Game->CommandLine.Options.push_back({ "/nickname", u"First" });
+        Config->ProfileEnableMulti = false;
         const CMwNodRef<CGamePlayerProfile> profile = CreatePlayerProfile(*Game, u"Ann");
         profile->AccountSettings->OnlineLogin = "ann";
         EXPECT_TRUE(SavePlayerProfile(*profile));

@@ -125,14 +125,16 @@ TEST_F(FlowDownloads, TheGhostOfARecordBecomesAReplay)
     App->Game.Title = title.Get();
     for (int time = 0; time < 2; ++time) {
         Messages.clear();
-        Run(LaunchGetReplayRequest(Downloads, CMwId::FromUniqueName("uid"), "ann"));
-        ASSERT_EQ(Messages.size(), 1u);
-        EXPECT_TRUE(Messages[0].starts_with("A new replay was successfully downloaded.")) << Messages[0];
+        Run(LaunchGetReplayRequest(Downloads, CMwId::FromUniqueName("uid"), "ann"), { "ButtonYes", "ButtonOk" });
+        ASSERT_FALSE(Messages.empty());
+        EXPECT_TRUE(Messages.back().starts_with("A new replay was successfully downloaded.")) << Messages.back();
     }
     const auto& replays = ReplayRecordInfos().GetInfos();
     const auto isFile = [](const auto& info) { return !info->IsFolder(); };
     ASSERT_EQ(std::ranges::count_if(replays, isFile), 1);
-    const auto replay = LoadNodRefFromFid<CGameCtnReplayRecord>(*(*std::ranges::find_if(replays, isFile))->GetFid());
+    CSystemFid& found = *(*std::ranges::find_if(replays, isFile))->GetFid();
+    EXPECT_TRUE(found.GetFullFileName(true).starts_with(u":user:\\Replays\\Downloaded\\")) << "where he looks";
+    const auto replay = LoadNodRefFromFid<CGameCtnReplayRecord>(found);
     ASSERT_TRUE(replay);
     EXPECT_EQ(replay->TitleId, title->Id) << "else the game does not open it";
     ReplayRecordInfos().DeleteAll();

@@ -3,9 +3,9 @@
 #include "game/application/ctn_app.h"
 #include "game/application/maps/translated.h"
 #include "game/application/replays.h"
+#include "game/flow/downloads/install.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
-#include "game/map/lists/replay_record_info.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/downloaded_data.h"
 #include "game/online/master_server.h"
@@ -13,6 +13,10 @@
 #include "system/archive_nod.h"
 
 using FFiles = std::vector<SDownloadedData>;
+struct SFetched {
+    CFastStringInt Fault = {};
+    std::vector<CMwNodRef<CSystemFid>> Replays = {};
+};
 
 // Of the record there may only be the ghost: with the map that it was driven on it is a replay.
 static bool MakeReplay(const CGameCtnApp& app, CSystemFid& file, CMwId mapId)
@@ -35,7 +39,7 @@ static bool MakeReplay(const CGameCtnApp& app, CSystemFid& file, CMwId mapId)
     return isSaved;
 }
 
-static CMwRoutineOf<CFastStringInt> FetchReplays(CMwNodRef<CGameDownloads> downloads, CMwId map, CFastString login)
+static CMwRoutineOf<SFetched> FetchReplays(CMwNodRef<CGameDownloads> downloads, CMwId map, CFastString login)
 {
     constexpr u32 kPatience = 10000;
     const CMwNodRef<CGameMasterServerRequestFor<FFiles>> request = new CGameMasterServerRequestFor<FFiles>(
@@ -43,23 +47,20 @@ static CMwRoutineOf<CFastStringInt> FetchReplays(CMwNodRef<CGameDownloads> downl
         [](const CGameMasterAnswer& answer, FFiles& files) { files = ReadDownloadedData(answer, u".Replay.Kvz"); });
     request->Patience = kPatience;
     const SGameMasterEnd end = co_await AskMasterServer(request);
-    if (request->IsTooLate) co_return Translated(u"Download error. Unable to join server.\nPlease try again later.");
-    if (!end) co_return Translated(u"Download error\n") + end.Text;
-    bool hasReplay = false;
+    if (request->IsTooLate)
+        co_return SFetched{ Translated(u"Download error. Unable to join server.\nPlease try again later.") };
+    if (!end) co_return SFetched{ Translated(u"Download error\n") + end.Text };
+    SFetched fetched;
     for (const SDownloadedData& data : request->Answer) {
         if (!data.File) continue;
         if (!data.IsPresent()) {
-            const SGameDownloadEnd fetched = co_await downloads->DownloadOrUpdateFile(
+            const SGameDownloadEnd download = co_await downloads->DownloadOrUpdateFile(
                 data.File, { data.Url, data.Checksum }, {}, 0, { .IsQuiet = true });
-            if (fetched.IsStuck) break;
+            if (download.IsStuck) break;
         }
-        if (!data.IsPresent() || !MakeReplay(downloads->App, *data.File, map)) continue;
-        ReplayRecordInfos().UpdateReplayInfos(std::array{ data.File });
-        hasReplay = true;
+        if (data.IsPresent() && MakeReplay(downloads->App, *data.File, map)) fetched.Replays.push_back(data.File);
     }
-    if (!hasReplay) co_return {};
-    co_return Translated(u"A new replay was successfully downloaded.\nYou can race against it\n"
-                         u"or view it with the replay editor");
+    co_return fetched;
 }
 
 CMwRoutine LaunchGetReplayRequest(CMwNodRef<CGameDownloads> downloads, CMwId map, CFastString login)
@@ -67,7 +68,7 @@ CMwRoutine LaunchGetReplayRequest(CMwNodRef<CGameDownloads> downloads, CMwId map
     CGameCtnApp& app = downloads->App;
     const CMwNodRef<CGameDialogs> dialogs = app.BasicDialogs;
     app.CloseMenus();
-    CFastStringInt outcome;
+    SFetched fetched;
     {
         const CShownDialog waiting(
             *dialogs, dialogs->DoWaitMessage({ .Message = Translated(u"Please wait..."), .Abort = u"Cancel" }));
@@ -76,7 +77,11 @@ CMwRoutine LaunchGetReplayRequest(CMwNodRef<CGameDownloads> downloads, CMwId map
             if (waiting.IsCancelled()) co_return;
             co_await NextFrame();
         }
-        outcome = co_await std::move(fetching);
+        fetched = co_await std::move(fetching);
     }
-    if (!outcome.empty()) co_await ShowMessage(dialogs, outcome);
+    if (!fetched.Fault.empty()) co_await ShowMessage(dialogs, fetched.Fault);
+    for (const auto& replay : fetched.Replays)
+        if (co_await InstallDownloadedReplay(app, replay))
+            co_await ShowMessage(dialogs, Translated(u"A new replay was successfully downloaded.\nYou can race against "
+                                                     u"it\nor view it with the replay editor"));
 }

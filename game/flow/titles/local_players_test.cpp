@@ -4,13 +4,16 @@
 #include "game/application/maps/running_map.h"
 #include "game/application/maps/save.h"
 #include "game/application/online_scores.h"
+#include "game/application/profiles/input_bindings.h"
 #include "game/application/profiles/profiles.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
+#include "game/menus/list_rows.h"
 #include "game/play_actions.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_scores.h"
+#include "game/profile/chunks/game_settings.h"
 #include "game/scores/player_scores.h"
 #include "game/scores/scores.h"
 #include "input/bindings_config.h"
@@ -45,9 +48,10 @@ public:
 };
 
 struct LocalPlayers : testing::Test, STitleGame {
-    LocalPlayers() : STitleGame(new CPadCore)
+    explicit LocalPlayers(CMwNodRef<CGameDrovaTitleCore> core = new CPadCore) : STitleGame(std::move(core))
     {
-        Pages += "\nFrameSplitScreen: Button CardBack, Button ButtonContinue\nFramePlayChallenge2: Button CardBack";
+        Pages += "\nFrameConfigureInputs: ListCard ListCardInputs"
+                 "\nFrameSplitScreen: Button CardBack, Button ButtonContinue\nFramePlayChallenge2: Button CardBack";
         for (const char16_t* const map : { u"Cup\\A\\Bay", u"Cup\\A\\Oasis" }) Environment.SaveRaceMap(map);
         Start(u"Ann");
         Bob = CreatePlayerProfile(*Game, u"Bob");
@@ -173,7 +177,58 @@ struct LocalPlayers : testing::Test, STitleGame {
     bool IsWarned = false;
 };
 
+// Its cars have a pedal of their own, for two at one keyboard.
+const SInputDesc kPedal{ .Name = "Accelerate", .DeviceIndex = 0, .ObjectIndex = 0x201 };
+class CPedalRace : public CPadRace {
+    void MovePlayers() override
+    {
+        for (const auto& driver : Drivers) driver->Car->SetInputGas(GetInputState(*driver, &kPedal).Value != 0);
+    }
+};
+class CPedalCore : public CGameDrovaTitleCore {
+    void Attach(CGameDrovaSphere& app) override
+    {
+        CGameDrovaTitleCore::Attach(app);
+        const auto bind = [](CInputBindingsConfig& keys, const CInputDevice& device) {
+            if (device.GetKind() != EInputDeviceKind::Keyboard) return;
+            keys.Bind(&kPedal, device, 0, SInputKey("UP"));
+            keys.Bind(&kPedal, device, 1, SInputKey("W"));
+        };
+        RegisterInputBindingSet(app, { GetPlayBindingSet(), "PlaygroundCommon", 1,
+                                       [](CInputBindingsConfig& keys) { keys.AddAction(&kPedal); }, bind });
+    }
+    const char* GetPlayBindingSet() const override { return "Pedals"; }
+    CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() override { return new CPedalRace; }
+};
+struct LocalPedals : LocalPlayers {
+    LocalPedals() : LocalPlayers(new CPedalCore) {}
+};
+
 } // namespace
+
+TEST_F(LocalPedals, AreOnTheListOfKeys)
+{
+    const auto listed = [&] {
+        Do("MenuConfigureInputs");
+        const auto row = Member<CControlListItems>(*Game->Menus, "InputsList_Actions").at(0);
+        return ToUtf8(row->StrInt1 + u": " + row->StrInt2);
+    };
+    EXPECT_EQ(listed(), "Accelerate: Up, W");
+    for (const SDL_Scancode first : { SDL_SCANCODE_UP, SDL_SCANCODE_J }) {
+        ShareScreen();
+        for (const SDL_Scancode key : { first, SDL_SCANCODE_W }) Key(key, true);
+        ASSERT_TRUE(IsInMenus()) << GetState();
+        for (const SDL_Scancode key : { first, SDL_SCANCODE_W }) Key(key, false);
+        for (const auto& player : { Ann, Bob }) EXPECT_LT(GetRecord(*player), kNoScore) << player->ProfileName;
+        const CInputDevice& keyboard = *Input->FindDeviceByKind(EInputDeviceKind::Keyboard, 0).Device;
+        const auto keys = Ann->GetInputBindings("Pedals", false);
+        keys->Unbind(&kPedal, keyboard.InstanceId, 0);
+        keys->Bind(&kPedal, keyboard, 0, SInputKey("J"));
+    }
+    ASSERT_TRUE(Quit()) << GetState();
+    Start(u"Ann");
+    EXPECT_EQ(listed(), "Accelerate: W, J") << "the next day";
+}
 
 TEST_F(LocalPlayers, TakeTurns)
 {
@@ -387,6 +442,38 @@ TEST_F(LocalPlayers, KeepTheirOwnVariablesOfAMap)
         EXPECT_EQ(map.GetScriptTraits()->Persistent,
                   &GetPlayerVariables(player.Get())->GetContainer(map.Identifier.Id.GetText()))
             << name;
+    }
+}
+
+// Each option is changed for him who has changed it, at once and the next day.
+TEST_F(LocalPlayers, HaveTheirOwnOptions)
+{
+    constexpr const char* kOptions[][2] = { { "ButtonEnableAvatars", "EnableAvatars" },
+                                            { "ButtonEnableChat", "EnableChat" },
+                                            { "ButtonUnlimitedHorns", "EnableUnlimitedHorns" },
+                                            { "ButtonAutoSaveReplayOnMulti", "AutoSaveReplayOnMulti" },
+                                            { "ButtonAdvancedEditor", "ProposeSimpleEditor" } };
+    Pages += "\nFrameProfileAdvanced: Button CardBack";
+    for (const auto& [button, option] : kOptions) Pages += CFastString(", Button ") + button;
+    const auto choose = [&](const char* player) {
+        SelectProfile(*Game, *FindPlayerProfile(*Game, player));
+        std::string options;
+        for (const auto& [button, option] : kOptions)
+            options += Member<bool>(Game->Game.Profile->GetGameSettings(), option) ? '1' : '0';
+        return options;
+    };
+    const std::string usual = choose("bob");
+    std::string changed = usual;
+    for (char& option : changed) option ^= 1;
+    for (const char16_t* const first : { u"Ann", u"Bob", u"Ann" }) {
+        ASSERT_TRUE(Quit()) << GetState();
+        Start(first);
+        if (first[0] == u'A' && choose("ann") == usual) {
+            Do("MenuProfileAdvanced");
+            for (const auto& [button, option] : kOptions) Answer(Game->Menus->Menus, button);
+        }
+        EXPECT_EQ(choose("ann"), changed);
+        EXPECT_EQ(choose("bob"), usual);
     }
 }
 

@@ -1,5 +1,6 @@
 // Titles as players get them: all that is played comes from files.
 #include "game/map/lists/campaign.h"
+#include "game/map/lists/map_info_cache.h"
 #include "game/titles/title_desc.h"
 #include "plug/container/file_pack.h"
 #include "plug/skin/game_skin.h"
@@ -127,6 +128,8 @@ TEST_F(PackedTitles, ArePlayedAlsoWhenAnotherIsRemoved)
 {
     Open();
     for (const char* const name : { "Desert", "Oasis" }) PutIntoStation(name);
+    const auto isMap = [](const auto& info) { return !info->IsFolder(); };
+    EXPECT_TRUE(std::ranges::none_of(MapInfoCache().GetInfos(), isMap)) << "no title is open";
     for (const char* const name : { "Desert", "Oasis" }) Play(name);
     Close();
     ASSERT_TRUE(std::filesystem::remove(Disk.Host / "user/Packs/Desert.Title.Pack.Kvz"));

@@ -72,9 +72,9 @@ static CMwRoutineOf<bool> PutIntoStation(CGameDrovaSphere& app, FTitle title, CM
 {
     if (!title) co_return false;
     co_await UnloadAndTeardownDrovaTitle(app);
-    const STitleFiles files = co_await UpdateAndInstallFilesForTitle(app, title, false);
-    co_await UnloadAndTeardownDrovaTitle(app);
-    if (!files.AreInstalled || !station || !title->HasPackAuthor) co_return files.AreInstalled;
+    const bool isInstalled = (co_await UpdateAndInstallFilesForTitle(app, title, false)).AreInstalled;
+    co_await UnloadAndTeardownDrovaTitle(app); // nobody holds its files any more
+    if (!isInstalled || !station || !title->HasPackAuthor) co_return isInstalled;
     const bool isChanged = co_await ChangeTitleOfStation(app, station, title);
     co_await OfferUpload(app, station, title);
     co_return isChanged;

@@ -3,9 +3,11 @@
 #include "core/class_registry.h"
 #include "core/gm/gm_random.h"
 #include "core/log.h"
+#include "platform/text.h"
 #include "plug/sound/file_snd.h"
 #include "plug/sound/sound_multi.h"
 #include "system/engine.h"
+#include "system/paths.h"
 #include "system/read_header_chunk.h"
 #include "system/redirects.h"
 
@@ -82,13 +84,20 @@ CMwNodRef<CMwNod> CGameCtnChapter::LoadCollection() const
     return CollectionFid ? LoadNodFromFidWithRedirects(*CollectionFid) : nullptr;
 }
 
+// Items of players go by the paths of their files, whose capitals change on the way from disk to disk.
+static u32 GetKey(CMwId id)
+{
+    const CFastStringInt name = FromUtf8(id.GetText());
+    return IsKvzFileName(name) ? CMwId(ToUtf8(FoldCase(name))).Value : id.Value;
+}
+
 u32 CGameCtnChapter::AddArticleSorted(CGameCtnArticle& article)
 {
     const CMwNodRef<CGameCtnArticle> held = &article;
     if (FindArticle(article.Ident)) return kNone;
     const auto getPosition = [](const auto& other) { return other->Desc.CatalogPosition; };
     const auto place = std::ranges::lower_bound(Articles, article.Desc.CatalogPosition, {}, getPosition);
-    m_ArticlesOfIds.emplace(article.Ident.Id.Value, &article);
+    m_ArticlesOfIds.emplace(GetKey(article.Ident.Id), &article);
     const auto inserted = Articles.insert(place, held);
     return u32(inserted - Articles.begin());
 }
@@ -103,7 +112,7 @@ u32 CGameCtnChapter::IndexOfArticle(const SGameCtnIdentifier& ident) const
 CGameCtnArticle* CGameCtnChapter::FindArticle(const SGameCtnIdentifier& ident) const
 {
     if (!ident.Id.IsAssigned() || ident.Collection != CollectionId) return nullptr;
-    const auto [begin, end] = m_ArticlesOfIds.equal_range(ident.Id.Value);
+    const auto [begin, end] = m_ArticlesOfIds.equal_range(GetKey(ident.Id));
     const auto found =
         std::find_if(begin, end, [&](const auto& entry) { return entry.second->Ident.Collection == ident.Collection; });
     return found == end ? nullptr : found->second;

@@ -47,6 +47,12 @@ TEST(Chapter, OrdersItsArticles)
     chapter->AddArticleSorted(*MakeArticle("C", 3));
     EXPECT_EQ(Names(*chapter), "BCA");
     EXPECT_FALSE(chapter->FindArticle({ CMwId("A"), CMwId("Toy"), {} }));
+    EXPECT_FALSE(chapter->FindArticle({ CMwId("a"), CMwId("Moon"), {} }));
+    const CMwNodRef<CGameCtnArticle> item = MakeArticle("moon\\\xC3\xA9t\xC3\xA9.objectinfo.kvz", 5);
+    chapter->AddArticleSorted(*item);
+    EXPECT_EQ(chapter->FindArticle({ CMwId("Moon\\\xC3\x89t\xC3\xA9.ObjectInfo.Kvz"), CMwId("Moon"), {} }), item.Get())
+        << "of a friend with other capitals";
+    chapter->RemoveArticleAt(3);
 
     chapter->GetArticles()[0]->Desc.IsInternal = true;
     EXPECT_EQ(chapter->CountVisibleArticles(), 2u);

@@ -25,7 +25,7 @@ MW_CLASS_TABLE(CGameCtnChallengeInfo) = {
     .ClassId = 0x03044000,
     .MemberTags = kForScripts | kTyped,
     .Members = {
-        FIELD(Comments, .Access = kRead, .Tags = kForScripts | kTypedLines),
+        VALUE(CFastStringInt, Comments, .Access = kRead, .Tags = kForScripts | kTypedLines, GET(GetComments)),
         FIELD(CopperPrice, .Access = kRead),
         VALUE(CFastString, CollectionName, .Access = kRead, GET(GetCollectionName)),
         FIELD_AS(AuthorLogin, Author.Login, .Access = kRead),
@@ -64,7 +64,7 @@ CFastString CGameCtnChallengeInfo::GetCollectionName() const
 
 CFastStringInt CGameCtnChallengeInfo::GetNameForUi() const
 {
-    return Unlocked ? Name : u"$aaa" + StripStyleCodes(Name); // grey
+    return Unlocked ? Name : u"$aaa" + QuoteStyleCodes(StripStyleCodes(Name)); // grey
 }
 
 CFastString CGameCtnChallengeInfo::GetCopperString() const
@@ -83,6 +83,7 @@ bool CGameCtnChallengeInfo::IsAsInFile() const { return GetFid() && m_FileStamp 
 void CGameCtnChallengeInfo::ReadFromFid(CSystemFid& fid)
 {
     m_FileStamp = StampOf(fid);
+    m_Comments.reset();
     constexpr size_t kLongName = 40;
     constexpr u32 kFirstGoodLightMap = 5;
     const bool wasInCampaign = Kind == EMapKind::Campaign || Kind == EMapKind::OtherCampaign;
@@ -165,10 +166,16 @@ CMwNodRef<CPlugFileImg> CGameCtnChallengeInfo::GetThumbnail()
     if (!fid || !fid->Folder) return nullptr;
     SGameCtnChallengeThumbnail thumbnail;
     const bool isThere = ReadHeaderChunk(*fid, 0x03043007, thumbnail);
-    if (isThere) Comments = std::move(thumbnail.Comments);
     CSystemFid* const side = GetSideImageFid();
     const CMwNodRef<CPlugFileImg> image = side ? LoadNodRefFromFid<CPlugFileImg>(*side) : nullptr;
     return image || !isThere ? image : DecodeImage(EImageCodec::Jpeg, thumbnail.Jpeg);
+}
+
+const CFastStringInt& CGameCtnChallengeInfo::GetComments() const
+{
+    SGameCtnChallengeThumbnail thumbnail;
+    if (!m_Comments && GetFid()) ReadHeaderChunk(*GetFid(), 0x03043007, thumbnail);
+    return m_Comments ? *m_Comments : m_Comments.emplace(std::move(thumbnail.Comments));
 }
 
 EMedal CGameCtnChallengeInfo::GetMedalForTime(u32 time) const { return GetRaceMedal(time, *this); }

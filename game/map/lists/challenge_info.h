@@ -7,6 +7,8 @@
 #include "game/map/document/map_kinds.h"
 #include "game/scores/map_score.h"
 
+#include <optional>
+
 class CGameChallengeScores;
 class CPlugFileImg;
 
@@ -22,12 +24,12 @@ class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {
 
     void ReadFromFid(CSystemFid& fid);
     void SetFid(CSystemFid* fid);
-    bool IsFileGone() const;               // it had one, and no map is there now
-    bool IsAsInFile() const;               // that has not changed since it was read
-    void SetCampaignKind(bool isInternal); // of a campaign's map, for as long as it is one
-    void LeaveCampaign();                  // it is again what its file says
-    // The picture beside the file, or else the one in it, which also brings the comments. Null for none.
-    CMwNodRef<CPlugFileImg> GetThumbnail();
+    bool IsFileGone() const;                // it had one, and no map is there now
+    bool IsAsInFile() const;                // that has not changed since it was read
+    void SetCampaignKind(bool isInternal);  // of a campaign's map, for as long as it is one
+    void LeaveCampaign();                   // it is again what its file says
+    CMwNodRef<CPlugFileImg> GetThumbnail(); // the picture beside the file, or else the one in it; null for none
+    const CFastStringInt& GetComments() const;
     CSystemFid* GetSideImageFid() const;
 
     bool IsRaceMapType() const { return ::IsRaceMapType(MapType); }
@@ -53,7 +55,6 @@ class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {
     void SetGeneralOfficialScores(CGameChallengeScores* scores);
 
     SGameCtnIdentifier MapIdent, DecorationIdent;
-    CFastStringInt Comments;
     SGameCtnAuthorInfo Author;
     CMwId TitleId;
     CFastStringInt MapType, MapStyle;
@@ -84,5 +85,6 @@ private:
     CFastString GetCopperString() const;
 
     bool m_HadFile = false;
-    std::pair<u64, u64> m_FileStamp{ ~0ull, 0 }; // of the file that was read
+    mutable std::optional<CFastStringInt> m_Comments; // once somebody has asked: they lie beside the picture
+    std::pair<u64, u64> m_FileStamp{ ~0ull, 0 };      // of the file that was read
 };

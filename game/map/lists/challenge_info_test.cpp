@@ -51,11 +51,13 @@ TEST_F(MapInfos, TellWhatTheHeadersSay)
     EXPECT_EQ(info.Author.NickName, u"Ada");
     EXPECT_EQ(info.GoldTime, 60000u);
     EXPECT_EQ(info.GetScoreKind(), 0u);
+    EXPECT_EQ(Member<CFastStringInt>(info, "Comments"), u"Mind the gap");
     EXPECT_FALSE(info.GetThumbnail());
-    EXPECT_EQ(info.Comments, u"Mind the gap");
     Files.Disk.Write("user/Maps/My Maps/A.tga", TinyPicture());
     info.GetFid()->Folder->Browse(false);
     EXPECT_TRUE(info.GetThumbnail());
+    info.Name = u"$f00100$$";
+    EXPECT_EQ(Member<CFastStringInt>(info, "NameForUi"), u"$aaa100$$");
 }
 
 // Campaigns, and maps that are open, name entries for longer than the list does.

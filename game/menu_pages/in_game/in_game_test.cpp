@@ -219,6 +219,15 @@ TEST_F(InGameMenus, KeysAreChangedInTheGame)
     EXPECT_EQ(*answer, 0u);
     Press(Menus->Dialogs, "ButtonOk");
     EXPECT_EQ(*answer, 114u);
+
+    Open();
+    Menus->RunAction("DialogInGameMenuAdvanced_OnInputSettings");
+    Press(Menus->Dialogs, "ButtonEditBindings");
+    ResetInputBindings(*Game, {}, false); // as the list does, when he wants it
+    Menus->RunAction("DialogInputSettingsBindings_OnCancel");
+    const auto left = Profile->GetInputBindings("PlaygroundCommon", false)->GetBindings(PlayAction("Menu"), {}, 0);
+    EXPECT_EQ(left.size(), keys.size());
+    EXPECT_TRUE(std::ranges::any_of(left, [](const auto& key) { return key.ObjectIndex == SInputKey("M"); }));
 }
 
 TEST_F(InGameMenus, ThePadsValuesBelongToTheVehicle)
@@ -229,14 +238,14 @@ TEST_F(InGameMenus, ThePadsValuesBelongToTheVehicle)
     Vehicle(car).AnalogSensitivity = 2;
     auto& dialog = Menus->Part<CInputSettingsDialog>();
     dialog.DialogInputSettings({}, false);
-    WriteMember(*Menus, "DialogInputSettings_AnalogSensitivity", 0.7f);
+    WriteMember(*Menus, "DialogInputSettings_AnalogSensitivity", 1.7f);
     Press(Menus->Dialogs, "ButtonQuit");
-    EXPECT_EQ(Vehicle().AnalogSensitivity, 0.7f); // there is no map
+    EXPECT_EQ(Vehicle().AnalogSensitivity, 1.7f); // there is no map
     EXPECT_EQ(Vehicle(car).AnalogSensitivity, 2);
 
     dialog.DialogInputSettings({}, false);
     Press(Menus->Dialogs, "ButtonApplyAll");
-    EXPECT_EQ(Vehicle(car).AnalogSensitivity, 0.7f);
+    EXPECT_EQ(Vehicle(car).AnalogSensitivity, 1.7f);
 
     CGameCtnChallenge map;
     map.VehicleIdentifier = car;

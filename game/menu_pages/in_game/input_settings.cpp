@@ -3,6 +3,7 @@
 #include "control/lists/list_card.h"
 #include "game/application/ctn_app.h"
 #include "game/application/module.h"
+#include "game/application/profiles/input_bindings.h"
 #include "game/map/document/challenge.h"
 #include "game/menu_pages/inputs_page.h"
 #include "game/menus/in_game/in_game_answers.h"
@@ -14,8 +15,8 @@
 
 // clang-format off
 MW_PART_TABLE(CInputSettingsDialog, MenusPart<CInputSettingsDialog>) = { 0x080, {
-    FIELD(DialogInputSettings_AnalogDeadZone, .Min = 0, .Max = 1),
-    FIELD(DialogInputSettings_AnalogSensitivity, .Min = 0, .Max = 10),
+    FIELD(DialogInputSettings_AnalogDeadZone, .Min = 0.01, .Max = 0.9), // as devices take them
+    FIELD(DialogInputSettings_AnalogSensitivity, .Min = 1, .Max = 10),
     FIELD(DialogInputSettings_RumbleIntensity, .Min = 0, .Max = 1),
     FIELD(DialogInputSettings_MouseLookInvertY),
     FIELD_THEN(DialogInputSettings_MouseAccel, ShowDependentControls),
@@ -28,7 +29,7 @@ MW_PART_TABLE(CInputSettingsDialog, MenusPart<CInputSettingsDialog>) = { 0x080, 
     ACTION(DialogInputSettings_OnApplyAll),
     ACTION(DialogInputSettings_OnButtonEditBindings),
     ACTION(DialogInputSettingsBindings_OnOk),
-    MENUS_ACTION(DialogInputSettingsBindings_OnCancel, CloseDialog),
+    ACTION(DialogInputSettingsBindings_OnCancel),
 } };
 // clang-format on
 
@@ -175,7 +176,9 @@ void CInputSettingsDialog::DialogInputSettings_OnButtonEditBindings()
     WriteProfile(); // what he has changed until now
     BindMenuControls(Menus, frame, { { "ButtonOk", "DialogInputSettingsBindings_OnOk" } });
     auto& inputs = Menus.Part<CInputsPage>();
-    inputs.InputsList_SetDevice(FindNamed<CControlListCard>(frame, "ListCardInputs"), { .Set = "PlaygroundCommon" },
+    m_Keys = Menus.App ? GetInputBindingsConfig(*Menus.App, Menus.App->GetPlayBindingSet()) : nullptr;
+    m_FormerKeys = m_Keys ? m_Keys->GetKeys() : std::vector<CInputBindingsConfig::SKeys>();
+    inputs.InputsList_SetDevice(FindNamed<CControlListCard>(frame, "ListCardInputs"), {},
                                 { *this, &CInputSettingsDialog::OnKeyWanted });
     inputs.InputsList_Update();
     Menus.ContinueDialog(frame);
@@ -188,6 +191,12 @@ static CMwRoutine WaitForKeyInList(CMwNodRef<CGameCtnMenus> menus)
     while (menus->IsDialogFrameShown(kKeysFrame) && wait.Resume()) co_await NextFrame();
 }
 void CInputSettingsDialog::OnKeyWanted(u32) { m_KeyWait.Start(WaitForKeyInList(&Menus)); }
+
+void CInputSettingsDialog::DialogInputSettingsBindings_OnCancel()
+{
+    if (m_Keys) m_Keys->SetKeys(m_FormerKeys);
+    CloseDialog();
+}
 
 void CInputSettingsDialog::DialogInputSettingsBindings_OnOk()
 {

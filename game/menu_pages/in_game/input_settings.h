@@ -3,6 +3,7 @@
 #include "game/application/task.h"
 #include "game/identifier.h"
 #include "game/menus/menus_part.h"
+#include "input/bindings_config.h"
 
 // How mouse and pad answer. The pad's values belong to the vehicle of the map, the others to the player.
 class CInputSettingsDialog : public CGameMenusPart {
@@ -22,6 +23,7 @@ private:
     void DialogInputSettings_OnButtonEditBindings();
     void OnKeyWanted(u32);
     void DialogInputSettingsBindings_OnOk();
+    void DialogInputSettingsBindings_OnCancel();
 
     void SetMouseAccelQuantity(float quantity);
 
@@ -36,4 +38,6 @@ private:
     bool m_AppliesToAll = false;
     SGameCtnIdentifier m_Vehicle;
     CGameTask m_KeyWait;
+    CMwNodRef<CInputBindingsConfig> m_Keys; // that he changes
+    std::vector<CInputBindingsConfig::SKeys> m_FormerKeys;
 };

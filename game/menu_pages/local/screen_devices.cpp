@@ -149,7 +149,7 @@ void CScreenDevices::DialogSetInputDevice()
     BindMenuControls(Menus, frame, { { "ButtonOk", "DialogSetInputDevice_OnOk" } });
     auto& inputs = Menus.Part<CInputsPage>();
     inputs.InputsList_SetDevice(FindNamed<CControlListCard>(frame, "ListCardInputs"),
-                                { .Set = "PlaygroundCommon", .Device = device.Device->InstanceId, .Pad = device.Part },
+                                { .Device = device.Device->InstanceId, .Pad = device.Part },
                                 { *this, &CScreenDevices::OnKeyWanted });
     inputs.InputsList_Update();
     Menus.ShowDialog(frame);

@@ -25,7 +25,10 @@ void CServerFilters::ShowFilters()
 {
     const auto& page = Menus.Part<CInternetPage>();
     const CFastStringInt all = Translated(u"All");
-    const CFastString& environment = MenuInternet_EnvironmentFilter;
+    CFastString& environment = MenuInternet_EnvironmentFilter;
+    const auto isChosen = [&](const auto& chapter) { return GetCollectionName(chapter->CollectionId) == environment; };
+    if (std::ranges::none_of(CMapChoices::BuildEnvironmentChapters(), isChosen))
+        environment.clear(); // of another title
     const struct {
         const char *Button, *Action, *Feature;
         CFastStringInt Text;

@@ -215,6 +215,30 @@ bool IsForeignProgram(std::u16string_view name)
     return StringIntEndsWithNoCase(name, ".exe") || StringIntEndsWithNoCase(name, ".dll");
 }
 
+struct SListedFile {
+    SUpdaterFileStatus File;
+    SGroupRules Rules;
+    bool Restarts;
+};
+
+// What a list has withdrawn is as good as gone, until one names it again.
+void HideWithdrawn(std::span<const SListedFile> files, const CFastStringInt& user, const CFastStringInt& cache,
+                   const CFastStringInt& packs)
+{
+    std::unordered_set<CFastStringInt> hidden(HiddenFiles.begin(), HiddenFiles.end());
+    const auto pathsOf = [&](const SUpdaterFileStatus& file) {
+        return std::array{ FoldCase((file.UserData ? user : cache) + file.Filename),
+                           FoldCase((file.UserData ? user : packs) + file.Filename) };
+    };
+    for (const SListedFile& each : files)
+        if (each.File.Checksum == SSha256())
+            for (const CFastStringInt& path : pathsOf(each.File)) hidden.insert(path);
+    for (const SListedFile& each : files)
+        if (each.File.Checksum != SSha256())
+            for (const CFastStringInt& path : pathsOf(each.File)) hidden.erase(path);
+    HiddenFiles.assign(hidden.begin(), hidden.end());
+}
+
 } // namespace
 
 CGameUpdaterList::SWanted CGameUpdaterList::CollectFilesToUpdate(std::span<const CFastString> groups,
@@ -224,8 +248,7 @@ CGameUpdaterList::SWanted CGameUpdaterList::CollectFilesToUpdate(std::span<const
     CSystemFids& cache = GetPacksCacheFolder();
     const CFastStringInt packs = system.CreateFolderByPath(u":data:\\Packs\\")->GetFullDirName(),
                          cachePath = cache.GetFullDirName(), userPath = system.GetUserFolder()->GetFullDirName();
-    std::unordered_set<CFastStringInt> hidden(HiddenFiles.begin(), HiddenFiles.end());
-    SWanted wanted;
+    std::vector<SListedFile> listed;
     for (const CFastString& name : groups) {
         const TiXmlElement* const group = FindGroup(name);
         SGroupRules rules = { isFullCheck || XmlReadAttributeBool(group, "fullcheck", false), true };
@@ -233,16 +256,18 @@ CGameUpdaterList::SWanted CGameUpdaterList::CollectFilesToUpdate(std::span<const
         const bool restarts = EqualsNoCase(name, "DrovaSphere") || EqualsNoCase(name, "Titles");
         for (const TiXmlElement* const element : ListElements(group, "file")) {
             SUpdaterFileStatus file;
-            if (!ReadFileEntry(*element, &file) || IsForeignProgram(file.Filename)) continue;
-            if (file.Checksum == SSha256()) { // it was removed
-                if (hidden.insert(file.Filename).second) HiddenFiles.push_back(file.Filename);
-                continue;
-            }
-            if (CompareWithCopies(file, rules, file.UserData ? userPath : cachePath, packs)) continue;
-            file.Folder = file.UserData ? system.GetUserFolder() : &cache;
-            wanted.NeedsRestart |= restarts && !file.ForceNoRestart;
-            wanted.Files.push_back(std::move(file));
+            if (ReadFileEntry(*element, &file) && !IsForeignProgram(file.Filename))
+                listed.push_back({ std::move(file), rules, restarts });
         }
+    }
+    HideWithdrawn(listed, userPath, cachePath, packs);
+    SWanted wanted;
+    for (auto& [file, rules, restarts] : listed) {
+        if (file.Checksum == SSha256() || CompareWithCopies(file, rules, file.UserData ? userPath : cachePath, packs))
+            continue;
+        file.Folder = file.UserData ? system.GetUserFolder() : &cache;
+        wanted.NeedsRestart |= restarts && !file.ForceNoRestart;
+        wanted.Files.push_back(std::move(file));
     }
     return wanted;
 }

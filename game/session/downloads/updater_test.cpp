@@ -131,7 +131,6 @@ TEST_F(Updater, TakesTheNewestCopy)
 
 TEST_F(Updater, KeepsWithinItsFolders)
 {
-    const size_t hidden = HiddenFiles.size();
     SetList({ { "..\\x.zip", "x" },
               { "/x.zip", "x" },
               { "Config/x.txt", "x", "userdata='1'" },
@@ -145,8 +144,12 @@ TEST_F(Updater, KeepsWithinItsFolders)
     for (const SUpdaterFileStatus& file : wanted.Files) ADD_FAILURE() << ToUtf8(file.Filename + file.UnzipTo);
     EXPECT_FALSE(wanted.NeedsRestart);
     Files.Disk.Write("user/PacksCache/Gone.zip", "x");
+    Files.Disk.Write("user/Skins/NotGone.zip", "x");
     EXPECT_FALSE(GetUserFile(u"PacksCache\\Gone.zip").OpenForReading());
-    HiddenFiles.resize(hidden);
+    EXPECT_TRUE(GetUserFile(u"Skins\\NotGone.zip").OpenForReading());
+    SetList({ { "Gone.zip", "x" } }); // of another title
+    Collect();
+    EXPECT_TRUE(GetUserFile(u"PacksCache\\Gone.zip").OpenForReading());
 }
 
 TEST_F(Updater, PublishesAFileOnce)

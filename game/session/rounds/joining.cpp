@@ -139,7 +139,8 @@ CMwRoutineOf<std::optional<SGameJoining>> ContactServer(CMwNodRef<CGameCtnNetwor
     // A dedicated server has said what it knows.
     if (isLocked && joining.Password.empty() && !CurrentGame().IsServer) {
         const std::optional<CFastString> typed = co_await AskJoinPassword();
-        joining.Password = typed.value_or("");
+        if (!typed) co_return std::nullopt; // he thinks better of it
+        joining.Password = *typed;
     }
     co_return joining;
 }
