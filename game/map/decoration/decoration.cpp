@@ -103,7 +103,8 @@ public:
             weathers.EnableStars = mood.EnableStars;
             weathers.FxLightning = mood.FxLightning;
             if (mood.CloudsSolids) weathers.SetCloudSolids(mood.CloudsSolids.Get());
-            weathers.SetTimeRemapped(mood.RemappedStartDayTime, false); // as its light is baked
+            const SMotionTimeOfDay start(mood.RemappedStartDayTime);
+            weathers.SetTimeRemapped(start.TimeRemapped, false); // it stays, as its light is baked
         }
         mood.PublishSpecular();
         static_cast<CSceneMgrWeather&>(*m_Manager)
