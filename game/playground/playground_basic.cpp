@@ -6,6 +6,7 @@
 #include "game/application/flow.h"
 #include "game/application/input_routing.h"
 #include "game/application/profiles/input_bindings.h"
+#include "game/cameras/character_cameras.h"
 #include "game/cameras/free_camera.h"
 #include "game/cameras/player_camera_set.h"
 #include "game/play_actions.h"
@@ -115,7 +116,7 @@ void CGamePlaygroundBasic::Begin(const SStart& start)
 // One from behind, and one that he flies himself: with the keys that he has bound to cameras.
 void CGamePlaygroundBasic::AddCameras(CGameTerminal& screen)
 {
-    const CMwNodRef<CGameControlCamera> behind = new CGameControlCamera;
+    const CMwNodRef<CGameControlCamera> behind = new CCameraBehind<CGameControlCamera>;
     behind->IsFollowing = true;
     behind->RelativeFollowedPos = { 0, 3, -8 };
     behind->Id = kCameraThirdPerson;
