@@ -1,5 +1,9 @@
 #include "audio/buffer_keeper.h"
 
+#include "core/gm/gm.h"
+
+#include <cmath>
+
 // clang-format off
 MW_CLASS_TABLE(CAudioBufferKeeper) = {
     .ClassId = 0x10002000,
@@ -30,4 +34,18 @@ const std::vector<s16>& CAudioBufferKeeper::GetMonoLoop()
     }
     m_MonoLoop.push_back(count ? m_MonoLoop[0] : 0);
     return m_MonoLoop;
+}
+
+const std::vector<s16>& CAudioBufferKeeper::GetMuffledLoop()
+{
+    if (!m_MuffledLoop.empty()) return m_MuffledLoop;
+    constexpr float kHighest = 400; // in Hz
+    const std::vector<s16>& clear = GetMonoLoop();
+    const float share = 1 - std::exp(-2 * kPi * kHighest / float(std::max(PlugFileSnd->SamplesPerSec, 1u)));
+    m_MuffledLoop.resize(clear.size());
+    float level = 0;
+    for (u32 round = 0; round < 2; ++round) // the second one goes on where the loop ends
+        for (size_t i = 0; i < clear.size(); ++i) m_MuffledLoop[i] = s16(level += (clear[i] - level) * share);
+    m_MuffledLoop.back() = m_MuffledLoop.front();
+    return m_MuffledLoop;
 }

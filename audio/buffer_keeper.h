@@ -9,10 +9,15 @@ class CAudioBufferKeeper : public CMwNod {
 
     explicit CAudioBufferKeeper(CPlugFileSnd& file);
 
-    virtual void Prepare() {}                     // now, so that the first sound starts without a delay
-    virtual void Forget() { m_MonoLoop.clear(); } // the file has changed; nothing may play it now
-    const std::vector<s16>& GetMonoLoop();        // for engines: with the first sample once more at the end
-    u32 GetAllocSize() const { return AllocSize + u32(m_MonoLoop.size() * sizeof(s16)); }
+    virtual void Prepare() {} // now, so that the first sound starts without a delay
+    virtual void Forget()
+    {
+        m_MonoLoop.clear(), m_MuffledLoop.clear();
+    } // the file has changed; nothing may play it now
+    // For engines: with the first sample once more at the end.
+    const std::vector<s16>& GetMonoLoop();
+    const std::vector<s16>& GetMuffledLoop(); // without its high tones
+    u32 GetAllocSize() const { return AllocSize + u32((m_MonoLoop.size() + m_MuffledLoop.size()) * sizeof(s16)); }
 
     CMwNodRef<CPlugFileSnd> PlugFileSnd;
     float VolumeRms = 0;
@@ -22,5 +27,5 @@ private:
     bool IsStreaming() const { return false; }
     u32 GetPreBufferingSize() const { return 0; }
 
-    std::vector<s16> m_MonoLoop;
+    std::vector<s16> m_MonoLoop, m_MuffledLoop;
 };

@@ -143,9 +143,11 @@ void CAudioPort::DestroySound(CAudioSound* sound)
     const CMwNodRef<CAudioSound> last = sound;
     if (MuteAllSoundsExpectThis.Get() == sound) MuteAllSoundsExpectThis = nullptr;
     if (CHmsSoundSource* source = sound->HmsSoundSource.Get()) {
-        for (CMwNodLink<CAudioSound>* link : { &source->AudioSoundMain, &source->AudioSoundBacking })
-            if (link->Get() == sound) *link = nullptr;
-        source->IsBusy = source->AudioSoundMain || source->AudioSoundBacking;
+        source->IsBusy = false;
+        source->ForEachSound([&](CMwNodLink<CAudioSound>& link) {
+            if (link.Get() == sound) link = nullptr;
+            source->IsBusy |= bool(link);
+        });
     }
     RemoveFromPlayList(sound);
     sound->IndexInPort = 0xFFFFFFFF;

@@ -25,6 +25,7 @@ class CAudioPort : public CMwNod {
                              bool allowLowQuality = false);
     void DestroySound(CAudioSound* sound);
     u32 NewAudioGroupId() { return m_NextAudioGroupId++; }
+    float GetDistance(const CAudioSound& sound) const; // from the nearest listener; 0 for one without a place
 
     // Sounds that nobody follows further.
     void PlayOneShot(CPlugSound* resource, u32 variant, EAudioBalanceGroup group, u32 audioGroupId, GmVec3 position,
@@ -129,10 +130,12 @@ private:
     CAudioSound* FindFreeOneShot(const CPlugSound& resource);
     void UpdateSources();
     void UpdateSource(CHmsSoundSource& source);
+    void PlaySource(CHmsSoundSource& source);
     void UpdateBalance(u32 now);
     void UpdateFade(CAudioSound& sound, float seconds);
     float GetGain(const CAudioSound& sound, const SPlugAudioBalanceGroup* balance) const;
     const SPlugAudioBalanceGroup* FindBalance(const CAudioSound& sound) const;
+    const CHmsListener* FindListener(const CAudioSound& sound, GmVec3* place) const;
     SHeard Hear(CAudioSound& sound);
     void DropUnusedKeepers();
 

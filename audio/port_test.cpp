@@ -271,6 +271,154 @@ TEST_F(AudioPort, EnginesRunAlsoInReverse)
     EXPECT_EQ(sound.Rpm, -3000);
 }
 
+// A listener at the origin, and a source in his zone.
+struct HeardScene : AudioPort {
+    HeardScene()
+    {
+        Ear->PlaceInZone(Zone.Get(), {});
+        Port->AddHmsListener(Ear.Get());
+    }
+    float Play(CPlugSound& resource, const GmIso4& place, u32 variant = CHmsSoundSource::kNone)
+    {
+        resource.Mode = EPlugSoundMode::In3d;
+        Source->PlugSound = &resource;
+        Source->Variant = variant;
+        Source->PlaceInZone(Zone.Get(), place);
+        Zone->AddSound(*Source);
+        Source->Play = true;
+        Port->AdvanceFixedTime(60);
+        return Member<float>(*Port, "CurSoundVolumeRms");
+    }
+
+    const CMwNodRef<CHmsZone> Zone = new CHmsZone;
+    const CMwNodRef<CHmsListener> Ear = new CHmsListener;
+    const CMwNodRef<CHmsSoundSource> Source = new CHmsSoundSource;
+};
+
+TEST_F(HeardScene, SoundsAreWhereAndHowTheirMakerHasSetThem)
+{
+    Second->RolloffFactor = 0;
+    const float loud = Play(*Second, {});
+    Second->SoundKind = EPlugSoundKind::Directional;
+    Second->InsideConeAngle = Second->OutsideConeAngle = 60;
+    Second->ConeOutsideAttenuation = 0.25f;
+    Second->RelativePos = { 0, 0, 50 };
+    EXPECT_FLOAT_EQ(Play(*Second, {}), loud / 4) << "it sounds ahead, away from the ear";
+    EXPECT_FLOAT_EQ(Source->AudioSoundMain->Distance, 50);
+    GmIso4 turned;
+    turned.RotateY(kPi);
+    turned.Transl.z = 100; // it comes towards the ear
+    EXPECT_FLOAT_EQ(Play(*Second, turned), loud);
+    EXPECT_NEAR(Source->AudioSoundMain->Distance, 50, 0.001f);
+
+    Second->SubSources = { MakeResource(1000), MakeResource(1000) };
+    Second->FillInSubSources();
+    EXPECT_GT(Play(*Second, turned), loud * 1.1f);
+    EXPECT_EQ(Port->Sounds.size(), 3u);
+    Second->SubSources.pop_back();
+    Play(*Second, turned);
+    EXPECT_EQ(Port->Sounds.size(), 2u);
+    Source->Stop = true;
+    Port->AdvanceFixedTime(10);
+    Port->AdvanceFixedTime(10);
+    EXPECT_TRUE(Port->Sounds.empty());
+}
+
+TEST_F(HeardScene, TheRecordingIsThatOfTheDistance)
+{
+    const CMwNodRef<CPlugSoundMulti> multi = new CPlugSoundMulti;
+    MakeResource(1000, multi.Get());
+    multi->AdditionalSounds.emplace_back(new CPlugFileSndGen);
+    multi->PreferedDistances = { { 0, 20, 1 }, { 100, 300, 1 } };
+    multi->UseDistances = true;
+    multi->AvoidDuplicates = false;
+    for (const auto& [distance, file] : { std::pair(200.f, 1u), { 10.f, 0u }, { 200.f, 1u } })
+        for (u32 i = 0; i < 10; ++i) {
+            Play(*multi, { {}, { 0, 0, distance } });
+            std::vector<SAudioTrack> tracks;
+            Source->AudioSoundMain->GetTracks(&tracks);
+            EXPECT_EQ(tracks.at(0).File, multi->GetFiles()[file]) << distance;
+        }
+}
+
+// A number stands for a file, also for the last of too few; what was hit does not, and the maker may want none.
+TEST_F(HeardScene, RecordingsAreDrawnUnlessOneIsMeant)
+{
+    const CMwNodRef<CPlugSoundMulti> multi = new CPlugSoundMulti;
+    MakeResource(1000, multi.Get());
+    for (u32 i = 0; i < 2; ++i) multi->AdditionalSounds.emplace_back(new CPlugFileSndGen);
+    multi->OnArchiveRead();
+    const auto countFiles = [&](u32 variant) {
+        std::map<const CPlugFileSnd*, u32> plays;
+        for (u32 i = 0; i < 50; ++i) {
+            Play(*multi, {}, variant);
+            std::vector<SAudioTrack> tracks;
+            Source->AudioSoundMain->GetTracks(&tracks);
+            ++plays[tracks.at(0).File];
+        }
+        return plays.size();
+    };
+    EXPECT_EQ(countFiles(0), 1u);
+    EXPECT_EQ(countFiles(7), 1u);
+    EXPECT_EQ(countFiles(u32(ESurfaceId::Grass) << 16 | 1), 3u);
+    multi->ForceUseRandom = true;
+    EXPECT_EQ(countFiles(0), 3u);
+}
+
+// In km/h, as for the tyres and the wind.
+TEST_F(HeardScene, AnEngineKnowsItsSpeed)
+{
+    const CMwNodRef<CPlugSoundEngine> engine = new CPlugSoundEngine;
+    MakeResource(1000, engine.Get());
+    Source->Vel = { 0, 0, 100 / 3.6f };
+    Play(*engine, {});
+    EXPECT_NEAR(Member<float>(*Source->AudioSoundMain, "VehicleSpeed"), 100, 0.01f);
+}
+
+// High tones are lost there, and wherever the curves of its maker say so.
+TEST_F(HeardScene, AnEngineIsMuffledUnderWater)
+{
+    const CMwNodRef<CPlugSoundEngine> engine = new CPlugSoundEngine;
+    const CMwNodRef<CPlugSoundEngineComponent> component = new CPlugSoundEngineComponent;
+    engine->Components = { component };
+    const CMwNodRef<CPlugFileSndGen> whistle = new CPlugFileSndGen;
+    whistle->AllocPcm(44100, 1, true, 44100);
+    const std::span samples(reinterpret_cast<s16*>(whistle->Samples.data()), 44100);
+    for (u32 i = 0; i < samples.size(); ++i) samples[i] = s16(8000 * std::sin(i * 2 * kPi / 15)); // at 2940 Hz
+    component->PlugFile = whistle.Get();
+    const auto getPower = [&](float alpha) {
+        CAudioSoundEngine sound(*engine, *Port);
+        sound.Rpm = 5000;
+        sound.Alpha = alpha;
+        std::vector<s16> heard(20000);
+        sound.Render(heard);
+        double power = 0;
+        for (size_t i = heard.size() / 2; i < heard.size(); ++i) power += double(heard[i]) * heard[i];
+        return power;
+    };
+    const double clear = getPower(-1);
+    EXPECT_GT(clear, 0);
+    EXPECT_LT(getPower(1), clear / 10);
+    engine->Alpha_Rpm = FlatCurve(1);
+    EXPECT_LT(getPower(-1), clear / 10);
+}
+
+// An engine of recordings that were made with open throttle alone runs also without gas.
+TEST_F(HeardScene, AnEngineNeedsNoRecordingsOfBothKinds)
+{
+    const CMwNodRef<CPlugSoundEngine2> engine = new CPlugSoundEngine2;
+    engine->Loops = { { 3000, CPlugSoundEngine2::Engine, 1, new CPlugFileSndGen } };
+    engine->LoopRpmAll.Add(3000);
+    CAudioSoundEngine sound(*engine, *Port);
+    for (const float throttle : { 0.f, 1.f }) {
+        sound.Rpm = 3000;
+        sound.Accel = throttle;
+        std::vector<SAudioTrack> tracks;
+        sound.GetTracks(&tracks);
+        EXPECT_EQ(tracks.at(0).Gain, 1) << throttle;
+    }
+}
+
 // Each time by a sound that is made anew.
 TEST_F(AudioPort, RecordingsFollowEachOther)
 {

@@ -26,8 +26,21 @@ void CAudioPort::UpdateSources()
     }
 }
 
-void CAudioPort::UpdateSource(CHmsSoundSource& source)
+// It is heard where its owner is, as its maker has placed it there.
+static void Follow(CAudioSound& sound, const CHmsSoundSource& source)
 {
+    sound.Position = GmVec3(sound.PlugSound->RelativePos).MultIso4(source.Location);
+    sound.Direction = GmVec3(sound.PlugSound->RelativeDir).MultMat3(source.Location);
+    sound.Velocity = source.Vel;
+    sound.Volume = source.Volume;
+    sound.Pitch = source.Pitch;
+    sound.PriorityAdjustement = source.PriorityAdjustement;
+    sound.TakeSourceValues(source);
+}
+
+void CAudioPort::PlaySource(CHmsSoundSource& source)
+{
+    constexpr size_t kMostSubSounds = 16;
     const auto start = [&](CMwNodLink<CAudioSound>& link, CPlugSound* resource, EAudioBalanceGroup group) {
         if (!link || link->PlugSound.Get() != resource) {
             DestroySound(link.Get());
@@ -36,28 +49,30 @@ void CAudioPort::UpdateSource(CHmsSoundSource& source)
         if (!link) return;
         link->HmsSoundSource = &source;
         link->IsOfSource = true;
-        link->TakeSourceValues(source);
         link->Fade = {}; // it may have been about to end
+        Follow(*link, source);
         link->Play();
         source.IsBusy = true;
     };
-    if (std::exchange(source.Play, false) && source.PlugSound) {
-        start(source.AudioSoundMain, source.PlugSound.Get(), source.BalanceGroup);
-        start(source.AudioSoundBacking, source.PlugSound->BackingSound.Get(), EAudioBalanceGroup::BackingDirect);
-    }
+    const CMwNodRef<CPlugSound> sound = source.PlugSound;
+    start(source.AudioSoundMain, sound.Get(), source.BalanceGroup);
+    start(source.AudioSoundBacking, sound->BackingSound.Get(), EAudioBalanceGroup::BackingDirect);
+    const size_t count = std::min(sound->SubSources.size(), kMostSubSounds);
+    for (size_t i = count; i < source.SubSounds.size(); ++i) DestroySound(source.SubSounds[i].Get());
+    source.SubSounds.resize(count);
+    for (size_t i = 0; i < count; ++i) start(source.SubSounds[i], sound->SubSources[i].Get(), source.BalanceGroup);
+}
+
+void CAudioPort::UpdateSource(CHmsSoundSource& source)
+{
+    if (std::exchange(source.Play, false) && source.PlugSound) PlaySource(source);
     const bool stops = std::exchange(source.Stop, false);
     if (stops) source.IsBusy = false; // what fades out may begin again
-    for (const CMwNodLink<CAudioSound>& sound : { source.AudioSoundMain, source.AudioSoundBacking }) {
-        if (!sound) continue;
+    source.ForEachSound([&](const CMwNodLink<CAudioSound>& sound) {
+        if (!sound) return;
         if (stops) FadeOut(sound.Get(), sound->PlugSound->FadeStopDuration);
-        if (!sound->IsPlaying()) continue;
-        sound->Position = source.Location.Transl;
-        sound->Velocity = source.Vel;
-        sound->Volume = source.Volume;
-        sound->Pitch = source.Pitch;
-        sound->PriorityAdjustement = source.PriorityAdjustement;
-        sound->TakeSourceValues(source);
-    }
+        if (sound->IsPlaying()) Follow(*sound, source);
+    });
 }
 
 static void Blend(SPlugAudioBalanceGroup& group, const SPlugAudioBalanceGroup& other, auto blend)
@@ -137,6 +152,39 @@ float CAudioPort::GetGain(const CAudioSound& sound, const SPlugAudioBalanceGroup
            (isMusic ? std::min(MusicVolume, PageMusicVolume) : SoundVolume);
 }
 
+// The nearest one, and where he hears the sound. Null: nobody listens in its zone.
+const CHmsListener* CAudioPort::FindListener(const CAudioSound& sound, GmVec3* place) const
+{
+    const CHmsListener* nearest = nullptr;
+    *place = sound.Position;
+    for (const CMwNodLink<CHmsListener>& listener : HmsListeners) {
+        if (!listener || (sound.HmsSoundSource && sound.HmsSoundSource->Zone != listener->Zone)) continue;
+        const GmVec3 heard = GmVec3(sound.Position).InverseTransform(listener->Location);
+        if (nearest && SquaredLength(heard) >= SquaredLength(*place)) continue;
+        nearest = listener.Get();
+        *place = heard;
+    }
+    return nearest;
+}
+
+float CAudioPort::GetDistance(const CAudioSound& sound) const
+{
+    GmVec3 place;
+    if (sound.PlugSound->Mode >= EPlugSoundMode::In3d) FindListener(sound, &place);
+    return Length(place);
+}
+
+// What sounds ahead is quieter outside its cone.
+static float GetConeGain(const CPlugSound& resource, GmVec3 direction, GmVec3 toListener)
+{
+    if (resource.SoundKind != EPlugSoundKind::Directional || !direction.Normalize() || !toListener.Normalize())
+        return 1;
+    const float angle = std::acos(ClampReal(Dot(direction, toListener), -1, 1)) * 360 / kPi; // of the whole cone
+    const float inside = float(resource.InsideConeAngle), outside = float(resource.OutsideConeAngle);
+    const float share = angle <= inside ? 0 : angle >= outside ? 1 : (angle - inside) / (outside - inside);
+    return 1 + (resource.ConeOutsideAttenuation - 1) * share;
+}
+
 // Where the nearest listener hears it, and how loud.
 CAudioPort::SHeard CAudioPort::Hear(CAudioSound& sound)
 {
@@ -148,21 +196,15 @@ CAudioPort::SHeard CAudioPort::Hear(CAudioSound& sound)
         const float pan = ClampReal(sound.Pan, -1, 1);
         mix.Position = { -pan, 0, std::sqrt(1 - pan * pan) }; // x is to the left
     } else {
-        const CHmsListener* nearest = nullptr;
-        mix.Position = sound.Position;
-        float distance = Length(mix.Position);
-        for (const CMwNodLink<CHmsListener>& listener : HmsListeners) {
-            if (!listener || (sound.HmsSoundSource && sound.HmsSoundSource->Zone != listener->Zone)) continue;
-            const GmVec3 place = GmVec3(sound.Position).InverseTransform(listener->Location);
-            if (nearest && Length(place) >= distance) continue;
-            nearest = listener.Get();
-            mix.Position = place;
-            mix.Velocity = (sound.Velocity - nearest->Vel).MultMat3Transposed(nearest->Location);
-            distance = Length(place);
+        const CHmsListener* const listener = FindListener(sound, &mix.Position);
+        const float distance = Length(mix.Position);
+        if (listener) {
+            mix.Velocity = (sound.Velocity - listener->Vel).MultMat3Transposed(listener->Location);
+            mix.Gain *= GetConeGain(resource, sound.Direction, listener->Location.Transl - sound.Position);
         }
         const bool hasDoppler = resource.EnableDoppler && !SettingDisableDoppler;
         mix.Velocity *= hasDoppler ? resource.DopplerFactor * (balance ? balance->DopplerFactor : 1) : 0;
-        if (sound.HmsSoundSource && !nearest) mix.Gain = 0; // nobody listens in its zone
+        if (sound.HmsSoundSource && !listener) mix.Gain = 0; // nobody listens in its zone
 
         const float reference = std::max(resource.RefDistance * (balance ? balance->DistanceFactor : 1), 0.001f);
         const float rolloff = resource.RolloffFactor * (balance ? balance->RolloffFactor : 1);

@@ -40,6 +40,7 @@ void CAudioSound::Play(float param)
     if (IsPlaying() && now - m_StartTimeMs <= kMomentMs) return;
     PlayParam = param;
     m_StartTimeMs = now;
+    Distance = m_Port.GetDistance(*this); // by which a recording may be chosen
     Voice->Start();
 }
 

@@ -6,6 +6,7 @@
 #include "core/gm/gm_real.h"
 #include "hms/sound_source.h"
 #include "plug/sound/sound_engine.h"
+#include "plug/vehicle/vehicle_car_phy_tuning.h"
 
 #include <algorithm>
 #include <cmath>
@@ -46,7 +47,22 @@ void CAudioSoundEngine::TakeSourceValues(const CHmsSoundSource& source)
     Rpm = knowsReverse ? source.RpmOrSpeed : std::fabs(source.RpmOrSpeed);
     Accel = source.Accel;
     Alpha = source.Alpha;
-    VehicleSpeed = Length(source.Vel);
+    VehicleSpeed = SpeedToKmh(Length(source.Vel));
+}
+
+// Under water, and as its maker wants it.
+float CAudioSoundEngine::GetMuffling() const
+{
+    float muffling = std::max(Alpha, 0.f);
+    if (PlugSound->IsKindOf(ClassIdOf<CPlugSoundEngine>)) {
+        const CPlugSoundEngine& engine = static_cast<const CPlugSoundEngine&>(*PlugSound);
+        for (const auto& [curve, at] : { std::pair(&engine.Alpha_Speed, VehicleSpeed),
+                                         { &engine.Alpha_Distance, Distance },
+                                         { &engine.Alpha_Rpm, Rpm },
+                                         { &engine.Alpha_Accel, Accel } })
+            if (*curve) muffling += (*curve)->Evaluate(at);
+    }
+    return ClampReal(muffling, 0, 1);
 }
 
 // Of the loops of one view with the same throttle, the two next to the speed are heard.
@@ -99,8 +115,14 @@ void CAudioSoundEngine::GetTracks(std::vector<SAudioTrack>* tracks) const
         };
         for (const auto& [kind, byRpm, byAccel] : views) {
             const float ofView = gain * read(byRpm, Rpm) * read(byAccel, Accel);
-            AddNeighbours(engine, kind, true, rpm, ofView * throttle, *tracks);
-            AddNeighbours(engine, kind, false, rpm, ofView * (1 - throttle), *tracks);
+            const auto has = [&, view = kind](bool isThrottled) {
+                return std::ranges::any_of(engine.Loops, [&](const CPlugSoundEngine2::SLoop& loop) {
+                    return loop.Kind == view && (loop.Throttle > 0) == isThrottled;
+                });
+            };
+            const float open = !has(false) ? 1 : !has(true) ? 0 : throttle; // one kind stands for both
+            AddNeighbours(engine, kind, true, rpm, ofView * open, *tracks);
+            AddNeighbours(engine, kind, false, rpm, ofView * (1 - open), *tracks);
         }
     }
     if (tracks->size() > kMaxLoops) tracks->resize(kMaxLoops);
@@ -127,6 +149,12 @@ void CAudioSoundEngine::Render(std::span<s16> samples)
     if (m_Loops.size() != tracks.size()) PrepareLoops(tracks);
     CAudioSoundEngine_Mixer& mixer = GetEngineMixer(EMixerGains::Integer, !UseLowQuality);
     mixer.Reset();
-    for (u32 i = 0; i < tracks.size(); ++i) mixer.AddVoice(tracks[i].Gain, tracks[i].Pitch, m_Loops[i], 0);
+    const float muffling = GetMuffling();
+    for (u32 i = 0; i < tracks.size(); ++i) {
+        const auto& [file, gain, pitch] = tracks[i];
+        if (muffling > 0 && m_Keepers[i]) m_Loops[i].Samples[1] = m_Keepers[i]->GetMuffledLoop().data();
+        mixer.AddVoice(gain * (1 - muffling), pitch, m_Loops[i], 0);
+        if (m_Loops[i].Samples[1]) mixer.AddVoice(gain * muffling, pitch, m_Loops[i], 1);
+    }
     mixer.Mix(samples, m_Filter);
 }

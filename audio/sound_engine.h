@@ -22,10 +22,13 @@ class CAudioSoundEngine : public CAudioSound {
     // What follows of it, as the engine runs now.
     void Render(std::span<s16> samples);
 
-    float Rpm = 0, Accel = 0, VehicleSpeed = 0, Alpha = 0;
+    float Rpm = 0, Accel = 0;
+    float Alpha = 0;        // 1 under water, where high tones are lost
+    float VehicleSpeed = 0; // in km/h, as the curves have it
 
 private:
     float GetMaxRpm() const;
+    float GetMuffling() const; // 0 to 1
     float GetRpmNormalised() const;
     void SetRpmNormalised(float part) { Rpm = GetMaxRpm() * part; }
     void PrepareLoops(std::span<const SAudioTrack> tracks);

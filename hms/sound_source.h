@@ -32,7 +32,14 @@ class CHmsSoundSource : public CHmsPoc {
 
     // Kept by the audio engine.
     CMwNodLink<CAudioSound> AudioSoundMain, AudioSoundBacking;
+    std::vector<CMwNodLink<CAudioSound>> SubSounds; // that the resource lists
     bool IsBusy = false;
+
+    void ForEachSound(auto use)
+    {
+        for (CMwNodLink<CAudioSound>* link : { &AudioSoundMain, &AudioSoundBacking }) use(*link);
+        for (CMwNodLink<CAudioSound>& link : SubSounds) use(link);
+    }
 
 private:
     friend CHmsZone;

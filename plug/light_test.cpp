@@ -1,5 +1,6 @@
 #include "plug/light.h"
 
+#include "core/class_registry.h"
 #include "gx/light_frustum.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/block_compression.h"
@@ -93,4 +94,9 @@ TEST(PlugLight, TreesShareTheLightOrCopyIt)
     EXPECT_EQ(tree.Light->Intensity, 3);
     EXPECT_EQ(static_cast<GxLightFrustum&>(*tree.Light).ProjectorExtra, resource->ProjectorExtra);
     EXPECT_EQ(LoadFile<CPlugTreeLight>(SaveFile(tree))->Light->Intensity, 3);
+
+    resource->ResourceFlags.DuplicateGxLight = false;
+    resource->FuncLight.SetNod(CreateNodByClassId(ClassIdOf<CFuncLightColor>)); // each flickers by itself
+    tree.SetLight(resource.Get());
+    EXPECT_NE(tree.Light.Get(), resource->GetLight());
 }

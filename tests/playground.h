@@ -74,7 +74,7 @@ public:
 
     static CMwNodRef<CSceneVehicleCar> NewCar()
     {
-        const CMwNodRef<STestCarLook> look = new STestCarLook;
+        const CMwNodRef<STestCarLook> look = s_Look ? s_Look : CMwNodRef(new STestCarLook);
         auto& engine = static_cast<CSceneEngine&>(*CMwEngineMain::s_Instance->GetEngine(0x0A));
         const CMwNodRef<CSceneVehicleCar> car = new CSceneVehicleCar;
         car->PhyModel = new STestCarModel;
@@ -82,8 +82,9 @@ public:
         return car;
     }
 
-    std::vector<CMwNodRef<CDriver>> Drivers; // of all players
-    CMwNodRef<CSceneVehicleCar> Car;         // of the first
+    static inline CMwNodRef<STestCarLook> s_Look; // of all cars, when somebody has made one
+    std::vector<CMwNodRef<CDriver>> Drivers;      // of all players
+    CMwNodRef<CSceneVehicleCar> Car;              // of the first
 
 private:
     static constexpr float kFloor = 100; // above all that stands on the map

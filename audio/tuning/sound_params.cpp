@@ -119,16 +119,23 @@ TiXmlElement& GetOrAdd(TiXmlElement& parent, const char* name)
     return known ? *known : *parent.InsertEndChild(TiXmlElement(name))->ToElement();
 }
 
+// Sounds are named by their places in the user's folder, or in that of the game's own data.
 class CTable {
 public:
-    explicit CTable(CSystemFids& folder) : m_Folder(folder) {}
+    CSystemFid* Find(const CFastString& name) const
+    {
+        for (CSystemFids* folder : m_Folders)
+            if (CSystemFid* fid = folder ? folder->GetFidByPath(FromUtf8(name)) : nullptr) return fid;
+        return nullptr;
+    }
 
     // Empty for what lies in no file of the disk.
     CFastString NameOf(const CSystemFid* fid) const
     {
-        CFastStringInt path;
         if (!fid || fid->IsInContainer() || !fid->GetMaster().IsKindOf(ClassIdOf<CSystemFidFile>)) return {};
-        return fid->GetMaster().GetRelativePath(m_Folder, &path) ? ToUtf8(path) : CFastString();
+        for (const CSystemFids* folder : m_Folders)
+            if (CFastStringInt path; folder && fid->GetMaster().GetRelativePath(*folder, &path)) return ToUtf8(path);
+        return {};
     }
 
     void Write(CMwNod* nod, TiXmlElement& parent, s32 index) const
@@ -225,20 +232,20 @@ private:
             nod.SetMemberText(CurrentName(name), FromUtf8(text));
             return;
         }
-        CSystemFid* const fid = m_Folder.GetFidByPath(FromUtf8(text));
+        CSystemFid* const fid = Find(text);
         const CMwNodRef<CMwNod> held = fid ? CSystemArchiveNod::LoadNodFromFid(*fid) : nullptr;
         if (held) nod.ParamSetByPath(member.Path, held.Get());
     }
 
-    CSystemFids& m_Folder;
+    const std::array<CSystemFids*, 2> m_Folders = { CSystemEngine::s_Instance->GetUserFolder(),
+                                                    CSystemEngine::s_Instance->GetDataFolder() };
 };
 
 struct SParamsFile {
     SParamsFile()
     {
         if (!CSystemEngine::s_Instance) return;
-        Folder = CSystemEngine::s_Instance->GetUserFolder();
-        Fid = Folder->GetOrCreateFidByPath(u"SoundParams.xml");
+        Fid = CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFidByPath(u"SoundParams.xml");
         CFastString error;
         if (!Fid->Exists() || !XmlLoadFidText(*Fid, &Document, &error)) return;
         Root = Document.RootElement();
@@ -250,10 +257,9 @@ struct SParamsFile {
         for (const TiXmlElement* sound = Root->FirstChildElement("Sound"); sound;
              sound = sound->NextSiblingElement("Sound"))
             if (const char* name = sound->Attribute("Name"))
-                if (CSystemFid* fid = Folder->GetFidByPath(FromUtf8(name))) run(*fid, *sound);
+                if (CSystemFid* fid = CTable().Find(name)) run(*fid, *sound);
     }
 
-    CSystemFids* Folder = nullptr;
     CSystemFid* Fid = nullptr;
     CXmlTree Document;
     TiXmlElement* Root = nullptr; // null: there is no such file
@@ -267,7 +273,7 @@ void CAudioPort::LoadExternalSoundParam()
     SParamsFile file;
     if (!file.Root) return;
     file.ForEachSound([&](CSystemFid& fid, const TiXmlElement& sound) {
-        const CTable table(*file.Folder);
+        const CTable table;
         if (fid.Nod) table.Read(*fid.Nod, sound);
         for (const CSystemFid* alias : fid.Aliases)
             if (alias->Nod) table.Read(*alias->Nod, sound);
@@ -282,7 +288,7 @@ void CAudioPort::LoadAndApplyExternalSoundParam()
     file.ForEachSound([&](CSystemFid& fid, const TiXmlElement& element) {
         const CMwNodRef<CPlugSound> sound = LoadNodRefFromFid<CPlugSound>(fid);
         if (!sound) return;
-        CTable(*file.Folder).Read(*sound, element);
+        CTable().Read(*sound, element);
         if (!CSystemArchiveNod::SaveNodToFid(fid, *sound)) Log("[Audio] Failed to save " + ToUtf8(fid.FileName));
     });
 }
@@ -291,7 +297,7 @@ void CAudioPort::SaveExternalSoundParam()
 {
     SParamsFile file;
     if (!file.Root) return; // designers begin it by hand
-    for (CPlugSound* sound : CollectPlugSounds()) CTable(*file.Folder).Write(sound, *file.Root, -1);
+    for (CPlugSound* sound : CollectPlugSounds()) CTable().Write(sound, *file.Root, -1);
     CFastString error;
     if (!XmlSaveFid(file.Document, *file.Fid, &error)) Log("[Audio] SoundParams.xml: " + error);
 }

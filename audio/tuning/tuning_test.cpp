@@ -58,6 +58,22 @@ TEST_F(SoundTuning, KeepsWhatADesignerHears)
     EXPECT_NEAR(static_cast<CPlugSound&>(*LoadFile(SaveFile(*motor), ClassIdOf<CPlugSound>)).Volume, 0.123f, 0.001f);
 }
 
+// Engines and horns lie among the game's own data.
+TEST_F(SoundTuning, KeepsAlsoWhatItHearsOfTheGame)
+{
+    Installation.Disk.Write("user/SoundParams.xml", "<KvzSounds/>");
+    CSystemFid& fid = *Installation->GetDataFolder()->GetOrCreateFidByPath(u"Sounds\\Horn.Sound.kvz");
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(fid, *CMwNodRef<CPlugSound>(new CPlugSound)));
+    const CMwNodRef<CPlugSound> horn = LoadNodRefFromFid<CPlugSound>(fid);
+    ASSERT_TRUE(horn);
+    Port->CreateSound(horn.Get(), EAudioBalanceGroup::Player);
+    horn->Volume = 0.123f;
+    Run("SaveExternalSoundParam");
+    horn->Volume = 1;
+    Run("LoadExternalSoundParam");
+    EXPECT_NEAR(horn->Volume, 0.123f, 0.001f);
+}
+
 // The folder holds the recordings a, b and c; b is the one that is used.
 TEST_F(SoundTuning, PutsOtherRecordingsInPlaceOfOne)
 {

@@ -7,25 +7,6 @@
 #include "game/cameras/player_camera_set.h"
 #include "game/cameras/target_camera.h"
 
-namespace {
-
-// A character turns with his head, and walks where walls are: the camera that is made for him follows him.
-class CCameraBehind : public CGameControlCameraTarget {
-public:
-    void GetDesc(SCameraDesc* desc) const override
-    {
-        CGameControlCameraTarget::GetDesc(desc);
-        m_OfCharacter->GameScene = GameScene;
-        m_OfCharacter->FollowedGameMobilId = FollowedGameMobilId;
-        m_OfCharacter->GetDesc(desc); // which leaves others alone
-    }
-
-private:
-    const CMwNodRef<CGameControlCameraThirdPerson> m_OfCharacter = new CGameControlCameraThirdPerson;
-};
-
-} // namespace
-
 CMwNodRef<CGamePlayerCameraSet> GetRunCameras(const CGameCtnApp& app)
 {
     const auto* const playground = static_cast<CGamePlaygroundModule*>(app.CurrentPlayground.Nod());
@@ -36,7 +17,7 @@ CMwNodRef<CGamePlayerCameraSet> GetRunCameras(const CGameCtnApp& app)
         camera->GameScene = app.GameScene;
         cameras->CamsMaster->ManagedCams.push_back(camera);
     };
-    const CMwNodRef<CCameraBehind> behind = new CCameraBehind;
+    const CMwNodRef<CCameraBehind<CGameControlCameraTarget>> behind = new CCameraBehind<CGameControlCameraTarget>;
     behind->IsFollowing = true;
     behind->RelativeFollowedPos = { 0, 3, -7 };
     behind->RelativeTargetLocation.Transl = { 0, 1, 0 };

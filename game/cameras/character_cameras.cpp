@@ -75,5 +75,5 @@ void CGameControlCameraThirdPerson::GetDesc(SCameraDesc* desc) const
     desc->Location = eye.GetLocation();
     const CCurveRef* const curve = character->PhyModel ? &character->PhyModel->CamTpsFovFromHSpeed : nullptr;
     if (curve && *curve && (*curve)->GetKeyCount())
-        desc->Lens.Fov = (*curve)->Evaluate(std::hypot(state.Vel.x, state.Vel.z)) * view.Scale;
+        desc->Lens.Fov = (*curve)->Evaluate(std::hypot(state.Vel.x, state.Vel.z) * float(kKmhPerMps)) * view.Scale;
 }

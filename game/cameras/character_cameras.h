@@ -17,3 +17,19 @@ class CGameControlCameraThirdPerson : public CGameControlCamera {
     CGameControlCameraThirdPerson() { IsFollowing = true; }
     void GetDesc(SCameraDesc* desc) const override;
 };
+
+// Follows whoever is played. A character turns with his head, and walks where walls are: the camera that is made for
+// him shows him.
+template <class T> class CCameraBehind : public T {
+public:
+    void GetDesc(SCameraDesc* desc) const override
+    {
+        T::GetDesc(desc);
+        m_OfCharacter->GameScene = this->GameScene;
+        m_OfCharacter->FollowedGameMobilId = this->FollowedGameMobilId;
+        m_OfCharacter->GetDesc(desc); // which leaves others alone
+    }
+
+private:
+    const CMwNodRef<CGameControlCameraThirdPerson> m_OfCharacter = new CGameControlCameraThirdPerson;
+};

@@ -68,7 +68,7 @@ TEST(ThirdPersonCamera, StaysOutOfWalls)
 {
     SWalking stage;
     const CMwNodRef<CGameControlCameraThirdPerson> camera = new CGameControlCameraThirdPerson;
-    stage.Char->State.Vel = { 3, 7, 4 };
+    stage.Char->State.Vel = GmVec3{ 3, 7, 4 } / float(kKmhPerMps);
     const SCameraDesc free = stage.Look(*camera, stage.Id);
     EXPECT_NEARLY(free.Location, (GmIso4{ {}, { 0, 2, -3.5f } }));
     EXPECT_FLOAT_EQ(free.Lens.Fov, 70);

@@ -13,6 +13,7 @@
 #include "plug/geometry/solid.h"
 #include "plug/physics/surface.h"
 #include "plug/vehicle/vehicle_phy_model.h"
+#include "scene/characters/char_vis_instance.h"
 #include "scene/characters/toy_character.h"
 #include "scene/objects/solid_mobil.h"
 #include "scene/scene3d.h"
@@ -142,6 +143,12 @@ void CGameSkinnedMobils::Dress(SRecord& record, CGameCtnObjectInfo& info)
 
 namespace {
 
+SCharVisInstance* FindCharVis(CSceneMobil& mobil)
+{
+    return mobil.IsKindOf(ClassIdOf<CSceneToyCharacter>) ? static_cast<CSceneToyCharacter&>(mobil).GetCharVis()
+                                                         : nullptr;
+}
+
 // A mobil shows its new look from the next time that it enters a scene.
 class COutOfScene {
 public:
@@ -149,6 +156,7 @@ public:
     {
         const SVehicleVis* const vis = CSceneVehicle::FindVis(&mobil);
         m_IsHidden = vis && !vis->IsDisplayed;
+        if (const SCharVisInstance* character = FindCharVis(mobil)) m_Character = character->State;
         if (m_Scene) mobil.RemoveFromScene();
     }
     COutOfScene(const COutOfScene&) = delete;
@@ -158,6 +166,8 @@ public:
         m_Scene->AddObject(*m_Mobil, { m_Location });
         m_Mobil->SetLocation(m_Location);
         if (SVehicleVis* const vis = CSceneVehicle::FindVis(m_Mobil.Get()); vis && m_IsHidden) vis->IsDisplayed = false;
+        if (SCharVisInstance* character = FindCharVis(*m_Mobil); character && m_Character)
+            character->State = *m_Character;
     }
 
 private:
@@ -165,6 +175,7 @@ private:
     const CMwNodRef<CScene> m_Scene;
     const GmIso4 m_Location;
     bool m_IsHidden;
+    std::optional<SSceneCharVisState> m_Character;
 };
 
 } // namespace

@@ -132,7 +132,7 @@ void CGamePlaygroundBasic::Begin(const SStart& start)
 void CGamePlaygroundBasic::AddCameras(CGameTerminal& screen)
 {
     const auto follow = [](CMwId id, const GmVec3& place) {
-        const CMwNodRef<CGameControlCamera> behind = new CGameControlCamera;
+        const CMwNodRef<CGameControlCamera> behind = new CCameraBehind<CGameControlCamera>;
         behind->IsFollowing = true;
         behind->RelativeFollowedPos = place;
         behind->Id = id;

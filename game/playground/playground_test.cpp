@@ -36,8 +36,10 @@
 #include "plug/font/text_state.h"
 #include "plug/sound/sound_multi.h"
 #include "scene/map_coloring.h"
+#include "scene/particles/mgr_particle.h"
 #include "scene/pocs/listener.h"
 #include "scene/pocs/picker_manager.h"
+#include "scene/pocs/sound_source.h"
 #include "system/packs/pack_desc.h"
 #include "tests/fixtures.h"
 #include "tests/menus.h"
@@ -318,6 +320,107 @@ TEST_F(Playground, ItsRunIsAReplay)
         EXPECT_LT(worst, 0.5f);
     }
     SceneGhostServices = former;
+}
+
+// Whatever its artist has given a car is heard and seen in the race, in its film, and in a video of that.
+TEST(PlayedCar, SoundsAndSmokesAlikeInItsFilm)
+{
+    using enum CPlugVehicleVisModel::ESound;
+    const CMwNodRef<STestCarLook> look = CTestPlayground::s_Look = new STestCarLook;
+    const struct SAtEnd {
+        ~SAtEnd() { CTestPlayground::s_Look = nullptr, SceneGhostServices = Former; }
+        SSceneGhostServices Former = SceneGhostServices;
+    } atEnd;
+    for (auto& sound : look->Sounds) sound = STestCarLook::NewSound();
+    const CMwNodRef<CPlugParticleEmitterModel> dust = new CPlugParticleEmitterModel;
+    CPlugParticleEmitterSubModel& puffs =
+        *dust->ParticleEmitterSubModels.emplace_back(new CPlugParticleEmitterSubModel);
+    puffs.SpawnCond = CPlugParticleEmitterSubModel::ESpawnCond::Active;
+    puffs.MaxParticleCount = 1000;
+    puffs.Life = 0.5f;
+    for (s32 wheel = 0; wheel < 4; ++wheel) {
+        const CMwNodRef<CPlugVehicleVisEmitterModel> model = new CPlugVehicleVisEmitterModel;
+        model->ParticleModels.fill(dust);
+        model->Wheel = wheel;
+        look->VisModelShared->EmitterModels.emplace_back(model.Get());
+    }
+
+    struct SImpression {
+        std::set<u32> Sounds;
+        u32 Emitters = 0;
+        float Fastest = 0;
+    };
+    SPlayedGame<> played;
+    CGameCtnApp& game = *played.Game;
+    const auto watch = [&](const CSceneVehicleCar& car, SImpression& impression) {
+        for (const CMwNodRef<CAudioSound>& heard : game.AudioPort->Sounds)
+            for (u32 sound = 0; sound < kSoundCount; ++sound)
+                if (heard->PlugSound == look->Sounds[sound]->Sound) impression.Sounds.insert(sound);
+        const SVehicleVis& vis = *car.GetVis();
+        u32 emitters = 0;
+        for (u32 i = 0; i < vis.GetEmitters()->GetCount(); ++i)
+            emitters += vis.GetEmitters()->GetEmitter(i).StartTime != kNoTime;
+        impression.Emitters = std::max(impression.Emitters, emitters);
+        const float speed = vis.GetSounds()->GetSource(kWheelSurface)->GetHmsSource().RpmOrSpeed;
+        impression.Fastest = std::max(impression.Fastest, speed);
+    };
+
+    CTestPlayground& race = played.Play();
+    const CMwNodRef<CSceneVehicleCar> car = race.Car;
+    SImpression driven;
+    const auto drive = [&](u32 frames) {
+        while (frames-- > 0) played.Frame(), watch(*car, driven);
+    };
+    car->SetPhysicsFrozen(true);
+    drive(100);
+    EXPECT_FALSE(car->GetVis()->CurState.IsAirborne) << "it waits for the start";
+    car->SetPhysicsFrozen(false);
+    played.Key(SDL_SCANCODE_UP, true);
+    drive(200);
+    car->RequestHorn();
+    drive(10);
+    const auto countPuffs = [&] {
+        return game.GameScene->GetScene()->GetManager<CSceneMgrParticle>()->FindGroup(puffs)->GetLiveCount();
+    };
+    played.Press(SDL_SCANCODE_PAUSE);
+    const u32 puffCount = countPuffs();
+    played.Frames(50);
+    EXPECT_EQ(countPuffs(), puffCount) << "nothing happens while the game stands";
+    played.Press(SDL_SCANCODE_PAUSE);
+    played.Key(SDL_SCANCODE_UP, false);
+    drive(50); // until the engine has no load any more
+    car->SetInputBrake(1);
+    drive(50);
+    EXPECT_TRUE(driven.Sounds.contains(kHorn) && driven.Sounds.contains(kVibrations) &&
+                driven.Sounds.contains(kBrakes));
+    EXPECT_EQ(driven.Emitters, 4u);
+    EXPECT_GT(driven.Fastest, 20);
+
+    const CMwNodRef<CGameCtnReplayRecord> replay = race.ReplayRecord;
+    game.Switcher->SwitchModule(CGameSwitcher::EMode::None);
+    SceneGhostServices.CreateMobil = [](const SGameMobilSkinDesc& desc, CGameScene&) -> CMwNodRef<CSceneMobil> {
+        const CMwNodRef<CSceneVehicleCar> ghost = CTestPlayground::NewCar();
+        ghost->VisParams.UsesAlternativeEmitters = desc.Usage == 9; // as for every video
+        return ghost.Get();
+    };
+    for (const auto& [speed, isVideo] : { std::pair(0.5f, false), { 1, true } }) {
+        SCOPED_TRACE(speed);
+        const CMwNodRef<CGameCtnMediaContext> context = CreateMediaContext(game);
+        context->IsShooting = isVideo;
+        const CMwNodRef<CGameCtnMediaClipViewer> viewer = new CGameCtnMediaClipViewer;
+        viewer->Init(context.Get(), GetReplayClip(*replay, { .WithCamera = true }).Get(), nullptr, true);
+        viewer->Start(speed);
+        SImpression seen;
+        for (u32 i = 0; i < 3000 && viewer->GetStatus() == CGameCtnMediaClipViewer::EStatus::Running; ++i) {
+            played.Frame();
+            if (const CGameMobil* const ghost = viewer->GetClipPlayer()->FindEntryOfGhostIndex(1))
+                watch(static_cast<const CSceneVehicleCar&>(*ghost->SceneMobil), seen);
+        }
+        viewer->Release();
+        EXPECT_EQ(seen.Sounds, driven.Sounds);
+        EXPECT_EQ(seen.Emitters, driven.Emitters);
+        EXPECT_NEAR(seen.Fastest, driven.Fastest, 1);
+    }
 }
 
 // After hours; what somebody has driven to the finish stays.

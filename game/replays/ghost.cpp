@@ -3,8 +3,14 @@
 #include "core/chunk_rows.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "core/compress.h"
+#include "game/replays/ghost_frame.h"
+#include "scene/characters/char_vis_instance.h"
+#include "scene/characters/toy_character.h"
 #include "scene/objects/mobil.h"
+#include "scene/scene.h"
 #include "scene/vehicles/visuals/car_samples.h"
+
+#include <algorithm>
 
 constexpr u32 kRecordingBuffer = 133; // of the simulation: the slower one
 
@@ -62,7 +68,10 @@ void CGameGhost::StartRecording(CSceneMobil* mobil, u32 startTime)
     const u32 period = core->GetRatePeriodOfBuffer(kRecordingBuffer);
     const bool isLate = startTime != kNone && core->GetGameTime() > startTime + period; // for a replay that runs
     StartAppending(mobil->GetClassId(), u32(GetCarSampleFormat(0)), period, startTime);
-    if (isSimulated && !isLate) {
+    if (mobil->IsKindOf(ClassIdOf<CSceneToyCharacter>)) {
+        m_Samples->Format = SGameGhostRecordFormat::kMajor << 16 | SGameGhostRecordFormat::kMinor;
+        SGameGhostRecordFormat().WriteToGhost(*this);
+    } else if (isSimulated && !isLate) {
         m_Samples->IsFixedPeriod = true;
         m_Samples->Clear();
     }
@@ -81,6 +90,8 @@ void CGameGhost::StopRecording()
 void CGameGhost::RecordTick()
 {
     if (!RecordMobil->IsInScene) return StopRecording();
+    if (RecordMobil->IsKindOf(ClassIdOf<CSceneToyCharacter>))
+        return RecordCharacter(static_cast<const CSceneToyCharacter&>(*RecordMobil));
     const u32 now = CMwCmdBufferCore::s_Instance->SimulationTimeMs;
     SGhostSamples& samples = EditSamples();
     if (samples.Period == 0 || samples.IsFull()) return;
@@ -98,6 +109,27 @@ void CGameGhost::RecordTick()
     const bool isAdded =
         samples.IsFixedPeriod ? samples.Add(state.Bytes) : samples.Add(state.Bytes, time - m_RecordStartTime);
     if (isAdded) m_LastSampleTime = now;
+}
+
+// As he was shown last, and what has happened to him since the sample before.
+void CGameGhost::RecordCharacter(const CSceneToyCharacter& character)
+{
+    const SCharVisInstance* const shown = character.GetCharVis();
+    const u32 time = character.Scene->GetTime();
+    if (!shown) return;
+    if (m_RecordStartTime == kNone) m_RecordStartTime = time;
+    const bool isFirst = m_Samples->GetCount() == 0;
+    if (time < m_RecordStartTime || (!isFirst && time <= m_LastSampleTime) || m_Samples->IsFull()) return;
+
+    SGameGhostFrame frame;
+    frame.Characters = { shown->State };
+    std::ranges::copy_if(shown->RecentEvents, std::back_inserter(frame.CharacterEvents.Events),
+                         [&](const SSceneEvent& event) { return !isFirst && event.Time > m_LastSampleTime; });
+    frame.AddTime(-s32(m_RecordStartTime));
+    CClassicBufferMemory state;
+    CClassicArchive archive(state, CClassicArchive::Writes);
+    frame.Archive(archive, {});
+    if (AppendSample(time - m_RecordStartTime, state.Bytes)) m_LastSampleTime = time;
 }
 
 void CGameGhost::StartAppending(u32 classId, u32 format, u32 period, u32 startTime)
@@ -139,6 +171,7 @@ void CGameGhost::StartReplay(CSceneMobil* mobil, s32 startTime)
 {
     ReplayMobil = mobil;
     m_ReplayStartTime = startTime;
+    m_ShownSample = {};
     m_IsReplaying = true;
     if (mobil) mobil->SetControlKind(CSceneMobil::EControl::Recorded);
 }
@@ -158,8 +191,17 @@ void CGameGhost::ReplayAt(s64 timeNs)
         const std::span<const u8> state = m_Samples->Get(index);
         return std::vector<u8>(state.begin(), state.end());
     };
-    CClassicBufferMemory first(copy(place->First)), second(copy(place->Second));
-    const CSceneMobil::SSample next{ second, m_ReplayStartTime + m_Samples->GetTime(place->Second) };
-    ReplayMobil->ReadState({ first, m_ReplayStartTime + m_Samples->GetTime(place->First) }, &next,
-                           u64(std::max<s64>(timeNs, 0)), m_Samples->Format);
+    const auto show = [&](u32 first, u32 second, s64 atNs) {
+        CClassicBufferMemory states[] = { CClassicBufferMemory(copy(first)), CClassicBufferMemory(copy(second)) };
+        const CSceneMobil::SSample next{ states[1], m_ReplayStartTime + m_Samples->GetTime(second) };
+        ReplayMobil->ReadState({ states[0], m_ReplayStartTime + m_Samples->GetTime(first) }, &next,
+                               u64(std::max<s64>(atNs, 0)), m_Samples->Format);
+    };
+    // What happened in those that a long frame passes over is heard, too.
+    constexpr u32 kMostPassed = 10;
+    const u32 last = std::exchange(m_ShownSample, place->First).value_or(place->First);
+    if (place->First > last && place->First - last <= kMostPassed)
+        for (u32 i = last + 1; i < place->First; ++i)
+            show(i, i + 1, (m_ReplayStartTime + s64(m_Samples->GetTime(i))) * kNsPerMs);
+    show(place->First, place->Second, timeNs);
 }

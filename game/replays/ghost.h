@@ -39,6 +39,7 @@ class CGameGhost : public CMwNod {
 private:
     SGhostSamples& SamplesFor(const CClassicArchive& archive) { return archive.IsWriting ? *m_Samples : EditSamples(); }
     void RecordTick();
+    void RecordCharacter(const CSceneToyCharacter& character);
     u32 GetSize() const { return u32(m_Samples->Data.size()); }
     u32 GetSavedPeriod() const { return m_Samples->Period; }
     void SetSavedPeriod(u32 period) { EditSamples().Period = period; }
@@ -48,5 +49,6 @@ private:
     CMwNodRef<CMwCmd> m_RecordCommand;
     u32 m_RecordStartTime = kNone, m_LastSampleTime = 0;
     s32 m_ReplayStartTime = -1;
+    std::optional<u32> m_ShownSample;
     bool m_IsReplaying = false;
 };

@@ -73,7 +73,7 @@ bool CGhostCharacter::Show(CSceneToyCharacter& toy, const SGhostSamples& samples
     m_Frame.SetPlayer(look.Player);
     m_Frame.AddTime(s32(toy.Scene->GetTime() - u32(nowNs / kNsPerMs)));
     if (look.TeamColor) {
-        const float hue = GmVec3().SetHsvFromRgb(*look.TeamColor).x;
+        const float hue = GmVec3().SetHsvFromRgb(GmColor().SetLinearFromSrgb(*look.TeamColor)).x;
         m_Frame.SetTint({ hue, hue });
     }
 

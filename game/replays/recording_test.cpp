@@ -6,9 +6,13 @@
 #include "game/map/document/challenge.h"
 #include "game/map/grid/map_grid.h"
 #include "game/players/player.h"
+#include "game/replays/ghost_frame.h"
 #include "game/replays/replay_record.h"
 #include "game/scene/game_mobil.h"
+#include "scene/characters/mgr_char_vis.h"
+#include "scene/characters/toy_character.h"
 #include "tests/car_scene.h"
+#include "tests/character_model.h"
 #include "tests/fixtures.h"
 
 namespace {
@@ -68,6 +72,49 @@ struct Session : testing::Test {
 };
 
 } // namespace
+
+// With what has happened to him, each time once.
+TEST_F(Session, RecordsWhoWalks)
+{
+    CScene3d& scene = *Cars.Scene;
+    auto& characters = static_cast<CSceneMgrCharVis&>(*scene.CreateManager(ClassIdOf<CSceneMgrCharVis>));
+    const CMwNodRef<CPlugCharVisModel> look = MakeCharVisModel();
+    const CMwNodRef<CSceneToyCharacter> runner = new CSceneToyCharacter;
+    runner->CharVisModelHandle = CSceneGlobalMgrCharVis::Get().GetHandle(*look);
+    CDriver& player = AddPlayer("ann");
+    player.Mobil->SceneMobil = runner.Get();
+    scene.AddObject(*runner);
+    SSceneCharVisState& state = runner->GetCharVis()->State;
+    state.Id = 1 << 20;
+    CGamePlayer* const players[] = { &player };
+    Replay->StartRecord(Map.Get(), players, 0xFFFFFFFF, true);
+    const u32 start = Replay->GetRecordStartTime();
+    for (u32 frame = 0; frame < 40; ++frame) {
+        const u32 now = Core->GetGameTime();
+        state.Pos.z = float(now) * 0.005f;
+        if (frame == 20) characters.PostEvent({ .Type = 4, .Time = now, .Id = state.Id });
+        scene.Update(now, 0.05f);
+        Core->Frame();
+    }
+    Replay->StopRecord();
+    runner->RemoveFromScene();
+
+    const CGameCtnGhost& ghost = *Replay->Ghosts.at(0);
+    EXPECT_EQ(ghost.GetSamples().ClassId, ClassIdOf<CSceneToyCharacter>);
+    EXPECT_GT(ghost.GetDuration(), 1500u);
+    SGameGhostRecordFormat format;
+    format.ReadFromGhost(ghost);
+    SGameGhostFrame shown;
+    s64 last = SGameGhostFrame::kUnset;
+    size_t events = 0;
+    for (u32 ms = 100; ms < 1500; ms += 20) {
+        shown.SampleAt(ghost.GetSamples(), format, ms * kNsPerMs, &last);
+        ASSERT_EQ(shown.Characters.size(), 1u);
+        EXPECT_NEAR(shown.Characters[0].Pos.z, float(start + ms) * 0.005f, 0.01f) << ms;
+        events += shown.CharacterEvents.Events.size();
+    }
+    EXPECT_EQ(events, 1u);
+}
 
 TEST_F(Session, RecordsWhoDrives)
 {

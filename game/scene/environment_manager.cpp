@@ -1,6 +1,8 @@
 #include "game/scene/environment_manager.h"
 
+#include "audio/sound_kinds.h"
 #include "core/commands/cmd_buffer_core.h"
+#include "game/map/decoration/audio.h"
 #include "game/map/decoration/decoration.h"
 #include "game/map/document/challenge.h"
 #include "game/scene/game_scene.h"
@@ -11,6 +13,9 @@
 #include "scene/scene3d.h"
 #include "scene/scene_phy.h"
 #include "scene/vehicles/vehicle.h"
+
+#include <algorithm>
+#include <ranges>
 
 MW_CLASS_TABLE(CGameEnvironmentManager) = {
     .ClassId = 0x030E6000,
@@ -24,6 +29,13 @@ CGameEnvironmentManager::CGameEnvironmentManager() : m_UsualAudio(new CGameCtnDe
 CGameEnvironmentManager::~CGameEnvironmentManager() = default;
 
 void CGameEnvironmentManager::Reset() { m_Heard.clear(); }
+
+const SGameSceneEntry* FindSceneEntry(std::span<const SGameSceneEntry> entries, const CSceneCamera& camera)
+{
+    const auto found = std::ranges::find_if(
+        entries, [&](const SGameSceneEntry& each) { return !each.Camera || each.Camera == &camera; });
+    return found == entries.end() ? nullptr : &*found;
+}
 
 static CSceneMobil* FindHeardVehicle(const CGameScene& scene, u32 id)
 {
@@ -39,10 +51,13 @@ void CGameEnvironmentManager::Update(CGameScene& scene, std::span<const SGameSce
     if (!map || !map->Grid || !map->Decoration || !zone) return Reset();
     const CGameCtnDecorationAudio& audio = map->Decoration->DecoAudio ? *map->Decoration->DecoAudio : *m_UsualAudio;
 
-    const u32 followed = entries.empty() ? SGameSceneEntry().FollowedMobilId : entries[0].FollowedMobilId;
-    if (FindHeardVehicle(scene, followed) && !m_Heard.contains(followed))
-        m_Heard[followed] = std::make_unique<CVehicleAcoustics>(m_Heard.empty() ? std::make_shared<CAirSounds>()
-                                                                                : m_Heard.begin()->second->AirSounds);
+    const auto isFollowed = [&](u32 id) {
+        return std::ranges::find(entries, id, &SGameSceneEntry::FollowedMobilId) != entries.end();
+    };
+    for (const u32 id : entries | std::views::transform(&SGameSceneEntry::FollowedMobilId))
+        if (FindHeardVehicle(scene, id) && !m_Heard.contains(id))
+            m_Heard[id] = std::make_unique<CVehicleAcoustics>(m_Heard.empty() ? std::make_shared<CAirSounds>()
+                                                                              : m_Heard.begin()->second->AirSounds);
     const float seconds = CMwCmdBufferCore::s_Instance->ScaledTimer.ScaledStepSeconds();
     CAirSounds::SHeard air;
     for (auto heard = m_Heard.begin(); heard != m_Heard.end();) {
@@ -50,16 +65,25 @@ void CGameEnvironmentManager::Update(CGameScene& scene, std::span<const SGameSce
         CSceneMobil* const vehicle = FindHeardVehicle(scene, id);
         if (vehicle)
             acoustics->Update({ *map->Grid, *zone, audio }, vehicle->GetLocation(), vehicle->GetVisVelocity(),
-                              id == followed, seconds);
+                              isFollowed(id), seconds);
         if (vehicle) air += acoustics->GetAir();
-        heard = vehicle && (id == followed || acoustics->IsHeard()) ? std::next(heard) : m_Heard.erase(heard);
+        heard = vehicle && (isFollowed(id) || acoustics->IsHeard()) ? std::next(heard) : m_Heard.erase(heard);
     }
 
     if (!m_Heard.empty()) m_Heard.begin()->second->AirSounds->Update(audio, air);
 
-    const auto near = m_Heard.find(followed);
-    for (const CMwNodRef<CSceneCamera>& camera : scene.GetScene()->Cameras)
-        if (camera->Listener)
-            camera->Listener->GetHmsListener().AudioEnvironment =
-                near == m_Heard.end() ? nullptr : near->second->GetRoom();
+    float enclosure = 0;
+    for (const CMwNodRef<CSceneCamera>& camera : scene.GetScene()->Cameras) {
+        if (!camera->Listener) continue;
+        const SGameSceneEntry* const entry = FindSceneEntry(entries, *camera);
+        const auto near = entry ? m_Heard.find(entry->FollowedMobilId) : m_Heard.end();
+        const bool isNear = near != m_Heard.end();
+        camera->Listener->GetHmsListener().AudioEnvironment = isNear ? near->second->GetRoom() : nullptr;
+        if (isNear) enclosure = std::max(enclosure, near->second->GetEnclosure());
+    }
+    const auto& sounds = audio.AudioSounds;
+    CAudioSound* const ambience =
+        sounds.size() > CGameCtnDecorationAudio::Ambient ? sounds[CGameCtnDecorationAudio::Ambient].Get() : nullptr;
+    if (ambience && ambience->IsKindOf(ClassIdOf<CAudioSoundMood>))
+        static_cast<CAudioSoundMood&>(*ambience).InsideFactor = enclosure;
 }

@@ -17,6 +17,9 @@ struct SGameSceneEntry {
     u32 FirstPersonMobilId = 0xFFFFFFFF;  // out of which it looks
 };
 
+// Of the screen that a camera serves; null for none.
+const SGameSceneEntry* FindSceneEntry(std::span<const SGameSceneEntry> entries, const CSceneCamera& camera);
+
 // How the surroundings of vehicles sound: cameras hear the room of the one that they follow.
 class CGameEnvironmentManager : public CMwNod {
     MW_CLASS(CGameEnvironmentManager, CMwNod)

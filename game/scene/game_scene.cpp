@@ -112,11 +112,10 @@ void CGameScene::UpdateManagers()
 static void TellEars(const CGameScene& game, std::span<const SGameSceneEntry> entries)
 {
     for (const CMwNodRef<CSceneCamera>& camera : game.GetScene()->Cameras) {
-        const auto entry = std::ranges::find_if(
-            entries, [&](const SGameSceneEntry& each) { return !each.Camera || each.Camera == camera.Get(); });
+        const SGameSceneEntry* const entry = FindSceneEntry(entries, *camera);
         if (camera->Listener)
             camera->Listener->GetHmsListener().AudioGroupIdOfInterrest =
-                GetAudioGroup(entry == entries.end() ? nullptr : game.FindSceneMobil(entry->FollowedMobilId));
+                GetAudioGroup(entry ? game.FindSceneMobil(entry->FollowedMobilId) : nullptr);
     }
 }
 

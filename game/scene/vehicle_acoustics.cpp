@@ -45,7 +45,7 @@ float EstimateUndergroundRatio(const CMapGrid& grid, const GmVec3& position)
 void CVehicleAcoustics::Restart()
 {
     m_Probes.clear();
-    m_Speed = m_Gain = m_Enclosure = 0;
+    m_Closeness = m_Speed = m_Gain = m_Enclosure = m_Woosh = 0;
 }
 
 void CVehicleAcoustics::Update(const SPlace& place, const GmIso4& location, const GmVec3& velocity, bool isClose,
@@ -73,7 +73,8 @@ void CVehicleAcoustics::Update(const SPlace& place, const GmIso4& location, cons
     const float excess = m_Speed / (std::max(audio.CameraWooshMinSpeedKmh, 1.f) / 3.6f) - 1;
     if (around.Middle + around.Far < 3 * around.Close && excess > 0) strength = (excess + 0.25f) * m_Enclosure;
     m_IsWooshing = strength > 0.15f;
-    m_Woosh += (audio.CameraWooshGain * (m_IsWooshing ? strength : 0) - m_Woosh) * std::min(seconds, 1.f);
+    follow(&m_Woosh, audio.CameraWooshGain * (m_IsWooshing ? strength : 0), 1 - std::min(seconds, 1.f));
+    m_Woosh = std::clamp(m_Woosh, 0.f, 1.f);
     UpdateRoom(audio);
 }
 
@@ -129,5 +130,5 @@ void CVehicleAcoustics::UpdateRoom(const CGameCtnDecorationAudio& audio)
 
 CAirSounds::SHeard CVehicleAcoustics::GetAir() const
 {
-    return { m_Closeness, m_Speed, std::clamp(m_Woosh, 0.f, 1.f) * m_Closeness, m_IsWooshing };
+    return { m_Closeness, m_Speed, m_Woosh * m_Closeness, m_IsWooshing };
 }

@@ -61,6 +61,14 @@ TEST(VehicleAcoustics, WallsEncloseIt)
     EXPECT_GT(acoustics.GetEnclosure(), 0.3f);
     EXPECT_GT(acoustics.GetRoom()->DecayTime, 2);
 
+    const auto rush = [&](const GmVec3& position, u32 frames) { // past the walls
+        while (frames-- > 0)
+            acoustics.Update({ *map->Grid, zone, *audio }, { {}, position }, { 60, 0, 0 }, true, 0.05f);
+        return acoustics.GetAir().Woosh;
+    };
+    EXPECT_GT(rush(inside, 200), 0.5f);
+    EXPECT_EQ(rush(outside, 1), 0) << "whoever is put elsewhere is in the open at once";
+
     audio->AudioEnvOutsideOpen = audio->AudioEnvOutsideEnclosed = nullptr;
     stay(outside);
     EXPECT_GT(acoustics.GetRoom()->Gain, 0.1f) << "places without an echo of their own have the usual one";

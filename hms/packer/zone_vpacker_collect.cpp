@@ -5,6 +5,8 @@
 #include "plug/shading/load_parameters.h"
 #include "system/fid.h"
 
+#include <algorithm>
+
 namespace {
 
 std::optional<u32> GetLightMapLayer(const CPlugShader* shader)
@@ -122,8 +124,9 @@ void CHmsZoneVPacker::CCollector::AddLodNode(CPlugTreeVisualMip& node, const GmI
     Collect(*node.GetLevels().back(), location, lodNode.get());
     if (m_Packed.Objects.size() == objectCount) return;
     lodNode->Box = node.BBox.IsEmpty() ? lodNode->CoarsestBox : GmBoxAligned(node.BBox).Transform(parent);
-    lodNode->IsMoving = m_Mover;
-    if (m_Mover) AddMovingNode(node, parent);
+    const auto moves = [](const CPlugTree* tree) { return bool(tree->FuncTree); };
+    lodNode->IsMoving = m_Mover || std::ranges::any_of(node.GetHierarchy(), moves); // also within its levels
+    if (lodNode->IsMoving) AddMovingNode(node, parent);
     m_Packed.LodNodes.push_back(std::move(lodNode));
 }
 

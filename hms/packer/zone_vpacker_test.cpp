@@ -373,6 +373,29 @@ TEST_F(ZoneVPacker, WhatFunctionsMoveIsDrawnWhereItIsNow)
     EXPECT_FALSE(TreesOf(output).contains(blades[1].Get()));
 }
 
+TEST_F(ZoneVPacker, WhatMovesWithinLevelsOfDetailIsDrawnWhereItIsNow)
+{
+    const CMwNodRef<CPlugTreeVisualMip> gate = new CPlugTreeVisualMip;
+    for (const float farZ : { 50.f, 100.f }) {
+        const CMwNodRef<CPlugTree> wing = new CPlugTree;
+        wing->FuncTree = new CFuncTreeTranslate;
+        wing->AddChild(Node().Get());
+        gate->AddLevel(wing.Get(), farZ);
+    }
+    const CMwNodRef<CPlugTree> root = new CPlugTree;
+    root->AddChild(gate.Get());
+    Add(root);
+    CHmsVPackerOutput output;
+    const auto isFound = [&](const GmVec3& place) {
+        Packer().QueryBox(true, output, { place, { 3, 3, 3 } }, kNoFilter);
+        return TreesOf(output).contains(gate.Get());
+    };
+    EXPECT_TRUE(isFound(kInACell));
+    for (const auto& wing : gate->GetLevels()) wing->SetLocation(PlaceAt({ 20, 0, 0 }));
+    EXPECT_FALSE(isFound(kInACell));
+    EXPECT_TRUE(isFound(kInACell + GmVec3{ 20, 0, 0 }));
+}
+
 TEST_F(ZoneVPacker, ANewGridKeepsEverything)
 {
     AddRandomScenery();

@@ -43,7 +43,7 @@ bool SVehicleStateTrack::AddState(CClassicBufferMemory& buffer, u32 time, EVehic
         return true;
     }
     ComputeRates();
-    if (m_Mode == EMode::Extrapolating) StartBlending();
+    if (m_Mode == EMode::Extrapolating || m_Mode == EMode::Blending) StartBlending();
     return true;
 }
 

@@ -192,7 +192,7 @@ void CHmsCamera::SetFromCameraDesc(const SHmsCameraDesc& desc, bool atOnce)
     SetFov(desc.Fov);
     DofFocusZ = desc.DofFocusZ;
     DofLensSize = desc.DofLensSize;
-    if (desc.StereoScreenDist >= 0) StereoScreenDist = desc.StereoScreenDist;
+    StereoScreenDist = desc.StereoScreenDist; // negative: the usual one, whatever the view before had
     if (desc.FarZ != -1) SetFarZ(desc.FarZ);
     if (desc.NearZ != -1) SetNearZ(desc.NearZ);
 }

@@ -1,6 +1,7 @@
 #include "motion/emitters/emitter_particles.h"
 
 #include "core/chunk_rows.h"
+#include "core/commands/frame_moments.h"
 #include "plug/shading/effects/particle_emitter.h"
 
 // clang-format off
@@ -39,6 +40,12 @@ void SMotionEmission::Archive(CClassicArchive& archive)
         DoFields(archive, Loc, HalfSize, Vel, Intensity, Color);
 }
 
+CMotionEmitterParticles::CMotionEmitterParticles()
+    : m_FollowCommand(new CMwCmdFastCall(MwBind<&CMotionEmitterParticles::UpdateEmitter>(*this)))
+{
+    m_FollowCommand->SelectBuffer(kMomentObjects);
+}
+
 void CMotionEmitterParticles::ReadFormer(CClassicArchive& archive, u32 chunk)
 {
     DoFields(archive, EmitterModel, bool(), OldReals<3>());
@@ -58,15 +65,21 @@ void CMotionEmitterParticles::OnAddedToScene(SMotionScene& scene)
     CMotionManaged::OnAddedToScene(scene);
     if (GetParticles() && EmitterModel) m_Emitter = GetParticles()->CreateEmitter(*EmitterModel);
     UpdateEmitter();
+    if (m_Emitter) m_FollowCommand->Start();
 }
 
 void CMotionEmitterParticles::UpdateEmitter()
 {
-    if (m_Emitter) *m_Emitter = m_Emission;
+    if (!m_Emitter) return;
+    const GmIso4 object = m_Object ? m_Object->GetLocation() : GmIso4();
+    *m_Emitter = m_Emission;
+    m_Emitter->Loc.MultLeft(object);
+    m_Emitter->Vel.MultMat3(object);
 }
 
 void CMotionEmitterParticles::OnRemovedFromScene()
 {
+    m_FollowCommand->Stop();
     if (m_Emitter && GetParticles()) GetParticles()->DestroyEmitter(*m_Emitter);
     m_Emitter = nullptr;
     CMotionManaged::OnRemovedFromScene();

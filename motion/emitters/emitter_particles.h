@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/commands/cmd.h"
 #include "motion/managed.h"
 
 // Where and how an emitter of particles emits.
@@ -12,10 +13,11 @@ struct SMotionEmission {
     void Archive(CClassicArchive& archive);
 };
 
-// Keeps an emitter among the particles of its scene, and that in step with its own values.
+// Keeps an emitter among the particles of its scene, and that in step with its own values. It is where its object is.
 class CMotionEmitterParticles : public CMotionManaged {
     MW_CLASS(CMotionEmitterParticles, CMotionManaged)
 
+    CMotionEmitterParticles();
     ~CMotionEmitterParticles() override { CMotionEmitterParticles::OnRemovedFromScene(); }
 
     void OnAddedToScene(SMotionScene& scene) override;
@@ -35,6 +37,7 @@ private:
     void ReadFormerWithPlace(CClassicArchive& archive);
 
     CMwNodRef<CPlugParticleEmitterModel> EmitterModel;
-    SMotionEmission m_Emission;
+    SMotionEmission m_Emission;                 // from its object
     std::shared_ptr<SMotionEmission> m_Emitter; // the scene's
+    const CMwNodRef<CMwCmdFastCall> m_FollowCommand;
 };

@@ -83,6 +83,10 @@ TEST(MotionEmitters, AreKnownToTheSceneForAsLongAsBothLive)
     ASSERT_EQ(scene->Particles.size(), 1u);
     EXPECT_EQ(scene->Particles.front()->Intensity, 3);
     EXPECT_EQ(scene->Particles.front()->Vel, GmVec3({ 0, 2, 0 }));
+    smoke->SetLoc({ {}, { 0, 5, 0 } });
+    mobil->SetLocation({ {}, { 64, 0, 96 } });
+    scene->Frame(10);
+    EXPECT_EQ(scene->Particles.front()->Loc.Transl, GmVec3({ 64, 5, 96 })) << "it comes from the chimney of each house";
 
     mobil = nullptr;
     EXPECT_EQ(scene->Members.size(), 1u);

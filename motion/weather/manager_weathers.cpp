@@ -75,7 +75,8 @@ bool CMotionManagerWeathers::IsShown() const
 
 void CMotionManagerWeathers::UpdateFrame()
 {
-    if (m_Timer->IsRunning() || !m_IsSkyShown) UpdateNow();
+    const bool hasOtherFog = m_Look && m_Look->FogScale != SMotionWeatherLook::s_FogScale;
+    if (m_Timer->IsRunning() || !m_IsSkyShown || hasOtherFog) UpdateNow();
 }
 
 void CMotionManagerWeathers::UpdateNow()

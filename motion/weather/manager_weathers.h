@@ -19,7 +19,7 @@ class CMotionManagerWeathers : public CMotionManager {
     bool HasManaged() const override { return !m_Motions.empty(); }
     void SetZone(CHmsZone* zone) override;
 
-    void UpdateFrame(); // while the clock runs, and until there is a sky to see
+    void UpdateFrame(); // while the clock runs, until there is a sky to see, and when the player wants other fog
     void UpdateNow();
     const std::optional<SMotionWeatherLook>& GetLook() const { return m_Look; } // of the last update
     GmColor GetClearColor() const

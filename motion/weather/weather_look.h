@@ -24,6 +24,7 @@ struct SMotionWeatherLook {
     GmColor CloudsMinColor, CloudsMaxColor;
     SGxFogDesc Fog;
     static inline float s_FogScale = 1; // how far the player wants to see through it
+    float FogScale = s_FogScale;        // as it was when this was made
 
     // For the constants of the sea's shader.
     GmColor WaterColor;

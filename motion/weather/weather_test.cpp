@@ -126,8 +126,8 @@ TEST_F(MotionWeather, LightsAndFogFollowTheDay)
 
     Manager.SetTimeRemapped(0.3125f, false); // a quarter into the dawn
     EXPECT_NEAR(Scene.Zone->FogDesc.End, 200, 0.01f);
-    SMotionWeatherLook::s_FogScale = 2;
-    Manager.SetTimeRemapped(0.3125f, false);
+    SMotionWeatherLook::s_FogScale = 2; // by a slider, while the clock stands
+    Manager.UpdateFrame();
     EXPECT_NEAR(Scene.Zone->FogDesc.End, 400, 0.01f);
     SMotionWeatherLook::s_FogScale = 1;
     EXPECT_NEAR(light.SpecularPower, 3, 0.001f);

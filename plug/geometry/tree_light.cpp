@@ -34,7 +34,8 @@ void CPlugTreeLight::SetLight(CPlugLight* resource)
     PlugLight = resource;
     GxLight* const shared = resource ? resource->GetLight() : nullptr;
     Light = shared;
-    if (!shared || !resource->ResourceFlags.DuplicateGxLight) return;
+    // What animates a lamp changes its light, which others must not share.
+    if (!shared || !(resource->ResourceFlags.DuplicateGxLight || resource->FuncLight)) return;
     Light.SetNod(shared->GetClassInfo().Factory());
     Light->CopyFromByArchive(*shared);
     if (Light->GetLightKind() == GxLight::Frustum)

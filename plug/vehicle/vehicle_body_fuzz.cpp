@@ -69,7 +69,7 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
     CFastString messages;
     if (BuildQualityFromSolid(s_Shared.Get(), *MakeCarSolid(trees), options, body, messages)) {
         CheckBody(body);
-        CPlugVehicleVisModel::CheckQualityLimits(*body.Solid, options.Quality, messages);
+        CPlugVehicleVisModel::CheckQualityLimits(body, options.Quality, messages);
     } else {
         Require(!messages.empty() && !body.Solid);
     }

@@ -91,6 +91,17 @@ bool IsDamageWithinCorners(const CPlugSolid2Model& body)
     });
 }
 
+// About its joints a body turns, and from the other places come fumes and trails.
+bool ArePlacesWithinCorners(const SPlugVehicleVisQuality& record)
+{
+    constexpr float kRoom = 0.5f;
+    const auto isWithin = [](const GmIso4& place) { return IsWithinCorners(place.Transl, place.Transl, kRoom); };
+    const CPlugSolid2Model& body = *record.Solid;
+    return std::ranges::all_of(record.ExhaustLocations, isWithin) &&
+           std::ranges::all_of(body.Locators, isWithin, &CPlugSolid2Model::SLocator::Location) &&
+           (!body.Skel || std::ranges::all_of(body.Skel->RefGlobalJoints, isWithin));
+}
+
 CFastString CornersText(const GmVec3& min, const GmVec3& max)
 {
     return Format("(%3.1f,%3.1f,%3.1f)-(%3.1f,%3.1f,%3.1f)", min.x, min.y, min.z, max.x, max.y, max.z);
@@ -118,8 +129,14 @@ void ReadHinge(const TiXmlElement& part, SPlugVehiclePartMotion& motion)
     for (const TiXmlElement* child = part.FirstChildElement(); child; child = child->NextSiblingElement()) {
         const std::string_view name = child->Value();
         float xyz[3];
-        if ((name == "axis" || name == "dir") && XmlGetTextFloats(*child, xyz) && std::ranges::all_of(xyz, IsRealValid))
-            (name == "axis" ? motion.Axis : motion.Dir) = { xyz[0], xyz[1], xyz[2] };
+        if ((name == "axis" || name == "dir") && XmlGetTextFloats(*child, xyz) &&
+            std::ranges::all_of(xyz, IsRealValid)) {
+            GmVec3 way{ xyz[0], xyz[1], xyz[2] };
+            if (name == "dir")
+                motion.Dir = way;
+            else if (way.Normalize())
+                motion.Axis = way;
+        }
         if (name == "minangle") motion.MinAngle = ReadAngle(*child);
         if (name == "maxangle") motion.MaxAngle = ReadAngle(*child);
     }
@@ -242,7 +259,7 @@ bool CPlugVehicleVisModel::BuildExactBody(CSystemFids& folder, EVehicleQuality q
     }
     log += FormatArgs("$<$0f0%1 :$>\r\n", { kBodyNames[quality] });
     if (!messages.empty()) log += Widen(messages + "\r\n");
-    if (!CheckQualityLimits(*target.Solid, quality, beyondLimits)) log += Widen("$<$f00" + beyondLimits + "$>\r\n");
+    if (!CheckQualityLimits(target, quality, beyondLimits)) log += Widen("$<$f00" + beyondLimits + "$>\r\n");
     return true;
 }
 
@@ -254,8 +271,8 @@ bool CPlugVehicleVisModel::BuildBestBody(CSystemFids& folder, EVehicleQuality qu
         const CMwNodRef<CPlugSolid> solid = LoadBody(folder, kBodyNames[i]);
         SPlugVehicleVisQuality record;
         CFastString messages;
-        const bool isUsable = solid && Convert(*solid, quality, true, record, messages) &&
-                              CheckQualityLimits(*record.Solid, quality, messages);
+        const bool isUsable =
+            solid && Convert(*solid, quality, true, record, messages) && CheckQualityLimits(record, quality, messages);
         LogMessages(kBodyNames[i], messages, log);
         if (!isUsable) continue;
         target = std::move(record);
@@ -288,9 +305,10 @@ bool CPlugVehicleVisModel::Convert(const CPlugSolid& solid, EVehicleQuality qual
     return BuildQualityFromSolid(VisModelShared.Get(), solid, options, target, messages);
 }
 
-bool CPlugVehicleVisModel::CheckQualityLimits(const CPlugSolid2Model& body, EVehicleQuality quality,
+bool CPlugVehicleVisModel::CheckQualityLimits(const SPlugVehicleVisQuality& record, EVehicleQuality quality,
                                               CFastString& messages)
 {
+    const CPlugSolid2Model& body = *record.Solid;
     u32 vertexCount = 0;
     for (const CPlugSolid2Model::SShadedGeom& geom : body.ShadedGeoms) vertexCount += geom.Visual->GetVertexCount();
     const auto isWithin = [](const auto& geom) {
@@ -302,6 +320,8 @@ bool CPlugVehicleVisModel::CheckQualityLimits(const CPlugSolid2Model& body, EVeh
                     CornersText(kLowestCorner, kHighestCorner);
     else if (!IsDamageWithinCorners(body))
         messages += "damaged geometry too far outside max bbox " + CornersText(kLowestCorner, kHighestCorner);
+    else if (!ArePlacesWithinCorners(record))
+        messages += "exhausts, lights or joints too far outside max bbox " + CornersText(kLowestCorner, kHighestCorner);
     else if (vertexCount > kMaxVerticesOfQuality[quality])
         messages += Format("Too many vertices in quality %u (%u > %u)", quality + 1, vertexCount,
                            kMaxVerticesOfQuality[quality]);
@@ -320,7 +340,7 @@ std::optional<CFastString> FindVehicleBodyFaults(std::u16string_view name, const
     CFastString faults;
     SPlugVehicleVisQuality body;
     if (BuildQualityFromSolid(shared.Get(), solid, { .Quality = quality, .RefusesOldGeometry = true }, body, faults))
-        CPlugVehicleVisModel::CheckQualityLimits(*body.Solid, quality, faults);
+        CPlugVehicleVisModel::CheckQualityLimits(body, quality, faults);
     return faults;
 }
 

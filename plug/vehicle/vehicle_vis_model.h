@@ -28,7 +28,8 @@ class CPlugVehicleVisModel : public CMwNod {
     CMwNodRef<CPlugVehicleVisModel> CreateInstance(std::span<CSystemFids* const> skinFolders, EVehicleQuality quality);
 
     // False, and the reason added to the messages, for a body that is too large or too fine for the quality.
-    static bool CheckQualityLimits(const CPlugSolid2Model& body, EVehicleQuality quality, CFastString& messages);
+    static bool CheckQualityLimits(const SPlugVehicleVisQuality& record, EVehicleQuality quality,
+                                   CFastString& messages);
     // Takes over what a skin's description says about the hinges.
     static void ReadDescFile(CClassicBuffer* file, SPlugVehicleVisQuality& record, CFastStringInt& log);
 

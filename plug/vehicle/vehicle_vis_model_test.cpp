@@ -73,7 +73,7 @@ CFastString BeyondLimits(const GmVec3& min, const GmVec3& max, u32 vertexCount =
     SPlugVehicleVisQuality body;
     CFastString messages;
     EXPECT_TRUE(BuildQualityFromSolid(&shared, *MakeCarSolid({ { "sBody", piece } }), {}, body, messages));
-    const bool passes = CPlugVehicleVisModel::CheckQualityLimits(*body.Solid, kVehicleLow, messages);
+    const bool passes = CPlugVehicleVisModel::CheckQualityLimits(body, kVehicleLow, messages);
     EXPECT_EQ(passes, messages.empty());
     return messages;
 }
@@ -113,7 +113,24 @@ TEST_F(VehicleVisModel, LimitsTheDamagedShape)
         const auto dented = MakePiece({ { isFar ? 2000.f : 1.6f, 0, 0 }, { 0.1f, 0.1f, 0.1f } });
         ASSERT_TRUE(
             BuildQualityFromSolid(&shared, *MakeCarSolid({ { "sLDoor" }, { "@sLDoor", dented } }), {}, body, messages));
-        EXPECT_EQ(CPlugVehicleVisModel::CheckQualityLimits(*body.Solid, kVehicleLow, messages), !isFar);
+        EXPECT_EQ(CPlugVehicleVisModel::CheckQualityLimits(body, kVehicleLow, messages), !isFar);
+    }
+}
+
+// Fumes in others' way, and wheels that swing about a distant point, though all lies within the car at rest.
+TEST_F(VehicleVisModel, LimitsWhereThingsComeFromAndTurn)
+{
+    const auto isTaken = [](const SCarTree& tree) {
+        const CPlugVehicleVisModelShared shared;
+        SPlugVehicleVisQuality body;
+        CFastString messages;
+        EXPECT_TRUE(BuildQualityFromSolid(&shared, *MakeCarSolid({ { "sBody" }, tree }), {}, body, messages));
+        return CPlugVehicleVisModel::CheckQualityLimits(body, kVehicleLow, messages);
+    };
+    for (const float z : { -3.2f, 200.f }) {
+        EXPECT_EQ(isTaken({ "Exhaust1", MakePiece(), { {}, { 0, 0, z } } }), z < 0);
+        EXPECT_EQ(isTaken({ "sFRWheel", MakePiece({ { 0, 0, -z }, { 0.1f, 0.1f, 0.1f } }), { {}, { 0, 0, z } } }),
+                  z < 0);
     }
 }
 
@@ -265,6 +282,7 @@ TEST_F(VehicleVisModel, ADescriptionChangesOnlyWhatItNames)
     Files.Disk.Write("app/GameData/A/Desc.xml", R"(<desc>
         <part name="Hood"><minangle> -0.5 </minangle><axis>1 2</axis></part>
         <part name="Trunk"><dir>1 2 3</dir><axis>1e99 0 0</axis><maxangle>1e99</maxangle></part>
+        <part name="RDoor"><axis>0 0 1000</axis><axis>0 0 0</axis></part>
         <Part name="LDoor"><minangle>9</minangle></Part> <part name="Roof"/> <part/></desc>)");
     SPlugVehiclePartMotion expected[kVehiclePartCount];
     Car->VisModelShared->PartMotions[kVehicleTrunk].MaxAngle = 1;
@@ -272,6 +290,7 @@ TEST_F(VehicleVisModel, ADescriptionChangesOnlyWhatItNames)
     expected[kVehicleHood].MinAngle = -0.5f;
     expected[kVehicleTrunk].Dir = { 1, 2, 3 };
     expected[kVehicleTrunk].MaxAngle = 0;
+    expected[kVehicleRDoor].Axis = { 0, 0, 1 }; // else the door would be as long
     EXPECT_EQ(std::memcmp(Instance({ u"A" })->InstanceQuality.PartMotions, expected, sizeof expected), 0);
 
     CFastString nested;

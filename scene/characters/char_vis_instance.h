@@ -94,4 +94,6 @@ struct SCharVisInstance {
     std::array<CCharSoundSlot, kSoundCount> Sounds;
     std::array<CCharEmitterSlot, kEmitterCount> Emitters;
     u32 ActiveIndex = 0; // in its manager's list
+
+    std::vector<SSceneEvent> RecentEvents; // of the last second, for recordings
 };

@@ -102,6 +102,20 @@ TEST(CharVis, ScenesShareALookButNotItsSkin)
     EXPECT_EQ(CSceneGlobalMgrAnim::Get().GetSkelBindings().size(), bindingCount);
 }
 
+// As when an author places a seat with clips of its own while he tests his map.
+TEST(CharVis, LearnNewClipsWhileTheyAreThere)
+{
+    const CMwNodRef<CPlugCharVisModel> model = MakeCharVisModel();
+    const CMwNodRef<CPlugAnimFile> library = new CPlugAnimFile;
+    library->TakeSkel(MakeHumanoidOfFile());
+    SStage stage(*model);
+    for (const char* const clip : { "Sit", "Lie" }) {
+        library->AddPhasedClip(clip);
+        stage.Manager->SetCinematicLibrary(library.Get());
+        for (const SPlugAnimClip& phase : library->Clips) EXPECT_NE(phase.BakedClip, kNoAnimIndex) << clip;
+    }
+}
+
 TEST(CharVis, SoundsAreReadyWhileALookIsWorn)
 {
     CMwEngineMain engines;

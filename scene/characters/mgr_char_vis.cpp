@@ -171,10 +171,12 @@ void CSceneMgrCharVis::ReleaseModelEntry(const CSceneCharVisModelHandle& handle)
 void CSceneMgrCharVis::SetCinematicLibrary(CPlugAnimFile* library)
 {
     CinematicLibrary = library;
-    for (const std::unique_ptr<SCharVisModelEntry>& entry : m_ModelEntries) entry->BindCinematics(library);
-    for (const std::unique_ptr<SCharVisInstance>& instance : m_Instances)
-        if (SAnimChar* link = instance->GetAnimLink())
-            link->SetOverrideBinding(instance->Entry->CinematicBindings[instance->Skin].Get());
+    for (CPlugAnimFile* bound : { static_cast<CPlugAnimFile*>(nullptr), library }) { // a binding that is held is old
+        for (const std::unique_ptr<SCharVisModelEntry>& entry : m_ModelEntries) entry->BindCinematics(bound);
+        for (const std::unique_ptr<SCharVisInstance>& instance : m_Instances)
+            if (SAnimChar* link = instance->GetAnimLink())
+                link->SetOverrideBinding(instance->Entry->CinematicBindings[instance->Skin].Get());
+    }
 }
 
 SCharVisInstance* CSceneMgrCharVis::CreateInstance(CSceneCharVisModelHandle& handle, const SSceneCharVisState& state,
@@ -283,6 +285,7 @@ void CSceneMgrCharVis::UpdateSim()
         if (!IsSensible(instance->State)) instance->State = instance->Previous; // from another player
         UpdateInstance(*instance, now, dt);
         instance->Previous = instance->State;
+        std::erase_if(instance->RecentEvents, [now](const SSceneEvent& event) { return now - event.Time > 1000; });
     }
     Events.Events.insert(Events.Events.end(), m_PostedEvents.begin(), m_PostedEvents.end());
     m_PostedEvents.clear();
@@ -291,7 +294,10 @@ void CSceneMgrCharVis::UpdateSim()
         for (const std::unique_ptr<SCharVisInstance>& instance : m_Instances)
             byId.try_emplace(instance->State.Id, instance.get());
         for (const SSceneEvent& event : Events.Events)
-            if (const auto found = byId.find(event.Id); found != byId.end()) ApplyEvent(*found->second, event);
+            if (const auto found = byId.find(event.Id); found != byId.end()) {
+                ApplyEvent(*found->second, event);
+                found->second->RecentEvents.push_back(event);
+            }
     }
     for (const std::unique_ptr<SCharVisInstance>& instance : m_Instances) {
         UpdateWeapon(*instance, now);

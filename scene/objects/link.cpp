@@ -125,11 +125,18 @@ void CSceneObjectLink::SetScene(CScene* scene)
     RefreshCommand();
 }
 
+bool CSceneObjectLink::IsTreeMoving() const
+{
+    for (const CPlugTree* tree = m_Tree.Get(); tree; tree = tree->GetParent())
+        if (tree->FuncTree) return true;
+    return false;
+}
+
 // An object on something that never moves is placed once.
 void CSceneObjectLink::RefreshCommand()
 {
     const bool isNeeded = m_Scene && IsActive2 && Mobil;
-    if (isNeeded && !Mobil->Item->Flags.IsVisionStatic) return m_UpdateCmd->Start();
+    if (isNeeded && (!Mobil->Item->Flags.IsVisionStatic || IsTreeMoving())) return m_UpdateCmd->Start();
     m_UpdateCmd->Stop();
     if (isNeeded) Update();
 }

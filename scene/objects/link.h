@@ -20,6 +20,7 @@ class CSceneObjectLink : public CMwNod {
     void SetMobilTreeId(CMwId id);
     void SetIsActive2(bool isActive);
     void SetScene(CScene* scene); // in which the mobil is, or null
+    bool IsTreeMoving() const;    // by a function, though its mobil may be scenery
     bool GetIsToSave() const { return IsToSave; }
     void SetIsToSave(bool isToSave);
 

@@ -4,6 +4,7 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "core/commands/frame_moments.h"
 #include "core/log.h"
+#include "function/tree.h"
 #include "plug/engine.h"
 #include "plug/geometry/tree_light.h"
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
@@ -274,6 +275,30 @@ TEST(SceneMobil, ShinesAsItsSolidSays)
         scene->RemoveObject(*mobil);
         EXPECT_EQ(scene->Lights.size(), 1u);
         EXPECT_TRUE(mobil->GetLinks().empty());
+    }
+}
+
+// The beam of a lighthouse turns with its lamp, though the block is scenery.
+TEST(SceneMobil, TheLightOfALampGoesWhereThatIsMoved)
+{
+    const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
+    core->IsEnabled = true;
+    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+    for (const bool isMoved : { false, true }) {
+        const CMwNodRef<CSceneMobil> mobil = NewMobil();
+        mobil->Item->SetVisionStatic(true);
+        const CMwNodRef<CPlugTree> arm = new CPlugTree;
+        const CMwNodRef<CPlugTreeLight> lamp = new CPlugTreeLight;
+        lamp->OnCreate();
+        arm->AddChild(lamp.Get());
+        if (isMoved) arm->FuncTree = new CFuncTreeTranslate; // from 0 to 1
+        mobil->AddTree(arm.Get());
+        scene->AddObject(*mobil);
+        const CMwNodRef<CSceneObject> light = mobil->GetLinks().at(0)->Object;
+        core->SetFixedStep(true, 100);
+        for (u32 i = 0; i < 3; ++i) core->Frame();
+        EXPECT_EQ(light->GetLocation().Transl.x > 0, isMoved);
+        scene->RemoveObject(*mobil);
     }
 }
 

@@ -152,7 +152,7 @@ void CSceneMobil::BuildSolidLights()
         link->SetTree(&lamp);
         link->UseTreeVisibilityForPoc = !flags.SceneLightAlwaysActive;
         link->SetIsActive2(true);
-        if (!Item->Flags.IsStatic) continue;
+        if (!Item->Flags.IsStatic || link->IsTreeMoving()) continue;
         link->Update();
         link->SetIsActive2(false);
         light->GetHmsLight().SetUpdateType(CHmsLight::Static);

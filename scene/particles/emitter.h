@@ -41,7 +41,12 @@ struct SSceneParticleEmitter : SSceneParticleEmitterState {
     explicit SSceneParticleEmitter(CPlugParticleEmitterModel& model) : Model(&model) {}
 
     void Reset(); // as it was made
-    void SetActive(bool isActive, u32 time) { StartTime = isActive ? std::min(StartTime, time) : kNoTime; }
+    void SetActive(bool isActive, u32 time)
+    {
+        StartTime = isActive ? std::min(StartTime, time) : kNoTime;
+        if (!isActive) // it may be active again before the next particle
+            for (SSceneParticleLink* link : Links) link->IsRestart = true;
+    }
 
     static constexpr size_t kMaxLinks = 12;
 

@@ -236,7 +236,11 @@ void CSceneMgrParticle::Update(u32 time)
     for (const auto& group : m_Groups)
         if (auto* gpu = dynamic_cast<SSceneParticleGpu*>(group.get())) gpu->Views = m_Views;
     for (const auto& group : m_Groups) group->Spawn(time, std::min(previousTime, time));
-    MoveVortexGroups(m_Groups, time);
+    constexpr u32 kShortest = 5; // pictures that are blurred have many frames within a moment
+    if (time - m_LastVortexTime >= kShortest) {
+        MoveVortexGroups(m_Groups, time);
+        m_LastVortexTime = time;
+    }
     u32 shownCount = 0;
     for (const auto& group : m_Groups) shownCount += group->Update(time);
     FreePendingEmitters(time);

@@ -110,7 +110,7 @@ private:
     std::vector<SHmsCameraLodInfo> m_Views;
     std::vector<SImpactUse> m_ImpactUses;
     u32 m_Seed = 0;
-    u32 m_LastTime = 0;
+    u32 m_LastTime = 0, m_LastVortexTime = 0;
     std::unordered_map<const SSceneParticleEmitter*, std::shared_ptr<SSceneParticleEmitter>> m_Emitters;
     std::vector<SSceneParticleEmitter*> m_PendingEmitters; // that particles still follow
     std::vector<std::unique_ptr<SSceneParticleGroup>> m_Groups;

@@ -302,6 +302,18 @@ TEST_F(SceneParticles, ShineInTheZone)
     EXPECT_TRUE(arrays.empty());
 }
 
+TEST_F(SceneParticles, WaitWhileTheClockStands)
+{
+    Sub.SpawnCond = CSubModel::ESpawnCond::Active;
+    SSceneParticleEmitter& emitter = Start();
+    for (u32 frame = 1; frame <= 5; ++frame) Move(emitter, { float(frame), 0, 0 }, frame * 10);
+    const u32 count = Group().GetLiveCount();
+    for (u32 frame = 0; frame < 50; ++frame) Particles->Update(50);
+    EXPECT_EQ(Group().GetLiveCount(), count);
+    Move(emitter, {}, 60);
+    EXPECT_GT(Group().GetLiveCount(), count);
+}
+
 TEST_F(SceneParticles, OfMotionsLastAsLongAsThose)
 {
     const CMwNodRef<CPlugParticleEmitterModel> model = new CPlugParticleEmitterModel;

@@ -76,8 +76,8 @@ void SSceneParticleGroup::SpawnLink(SSceneParticleLink& link, u32 time, u32 prev
         case ActiveFixedDist:
             EmitAlongWay(link, time);
             break;
-        case Active:
-            EmitBurst(time, emitter, &link);
+        case Active: // in each frame, but not again while the clock stands
+            if (link.LastTime != time) EmitBurst(time, emitter, &link);
             break;
         case None:
             break;

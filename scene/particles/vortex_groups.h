@@ -63,5 +63,5 @@ private:
     CPlugVisualSprite& m_Sprites;
 };
 
-// Once a frame, by a step that does not depend on its length.
+// By one step, which does not depend on the length of a frame.
 void MoveVortexGroups(std::span<const std::unique_ptr<SSceneParticleGroup>> groups, u32 time);

@@ -1,6 +1,7 @@
 #include "scene/pocs/listener.h"
 
-#include "core/commands/cmd_buffer_core.h"
+#include "scene/scene.h"
+#include "scene/sector.h"
 
 #include <algorithm>
 
@@ -17,16 +18,20 @@ void CSceneListener::SetVelocity(const GmVec3& velocity)
 
 void CSceneListener::Sample()
 {
-    const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
-    if (!core) return;
-    const u32 now = core->GetGameTime();
+    constexpr s32 kLeastMs = 10; // in slow motion, and in the many frames of a blurred picture, less is too coarse
+    const CSceneSector* const sector = GetSector();
+    const CScene* const scene = sector ? sector->Scene : nullptr;
+    const u32 now = scene ? scene->GetTime() : 0;
+    const s32 ms = s32(now - m_LastTime);
     const GmIso4& location = *GetLocationPtr(nullptr);
-    if (core->GetSimulationRelativeSpeed() <= kSmall)
+    if (IsSimulationPaused())
         m_Samples.PushFront({});
-    else if (m_LastTime != 0 && m_HadSector && now != m_LastTime)
-        m_Samples.PushFront((location.Transl - m_LastLocation.Transl) * (1000 / float(s32(now - m_LastTime))));
+    else if (m_HadSector && std::abs(ms) < kLeastMs)
+        return; // while a film stands, who goes along with its cars hears them as before
+    else if (m_HadSector)
+        m_Samples.PushFront((location.Transl - m_LastLocation.Transl) * (1000 / float(ms)));
     m_LastTime = now;
-    m_HadSector = GetSector();
+    m_HadSector = scene;
     if (m_HadSector) m_LastLocation = location;
 }
 

@@ -18,7 +18,7 @@ private:
     GmVec3 GetEstimate() const;
 
     CFastRingBuffer<GmVec3> m_Samples{ 5 };
-    u32 m_LastTime = 0;
+    u32 m_LastTime = 0; // of the scene: a film has its own pace
     GmIso4 m_LastLocation;
     bool m_HadSector = false;
 };

@@ -1,6 +1,7 @@
 #include "scene/pocs/poc.h"
 
 #include "core/chunk_rows.h"
+#include "core/commands/cmd_buffer_core.h"
 #include "hms/zone.h"
 #include "scene/sector.h"
 
@@ -27,6 +28,12 @@ void CScenePoc::OnArchiveRead()
     CSceneObject::OnArchiveRead();
     m_ArchivedIsActive ? Activate() : Deactivate();
     m_WasActive = m_ArchivedIsActive;
+}
+
+bool CScenePoc::IsSimulationPaused()
+{
+    const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
+    return core && core->GetSimulationRelativeSpeed() <= 0.00001f;
 }
 
 void CScenePoc::SetIsActive(bool isActive)

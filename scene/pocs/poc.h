@@ -27,6 +27,7 @@ class CScenePoc : public CSceneObject {
     void OnRemovedFromScene() override;
 
 protected:
+    static bool IsSimulationPaused(); // whatever moves in it stands for those who listen
     explicit CScenePoc(CHmsPoc* hmsPoc) : m_HmsPoc(hmsPoc) {}
     CHmsPoc& GetHmsPoc() const { return *m_HmsPoc; }
 

@@ -45,12 +45,33 @@ TEST(SceneListener, EstimatesItsVelocity)
     const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
     CSceneListener listener;
     listener.AddToSector(*scene->GetDefaultSector(), {});
-    for (float x : { 0.f, 2.f, 4.f, 100.f }) {
+    u32 time = 0;
+    const auto moveTo = [&](float x, u32 ms) {
         core->Frame();
+        scene->BeginFrame(time += ms, float(ms) / 1000);
         listener.SetLocation(PlaceAt({ x, 0, 0 }), nullptr);
         listener.SetVelocity({});
-        EXPECT_NEAR(listener.GetHmsListener().Vel.x, x == 0 ? 0 : 20, 0.01f); // a jump is left out
-    }
+        return listener.GetHmsListener().Vel.x;
+    };
+    for (float x : { 0.f, 2.f, 4.f, 100.f }) EXPECT_NEAR(moveTo(x, 100), x == 0 ? 0 : 20, 0.01f); // a jump is left out
+
+    // In a film it hears the cars as they were recorded: in slow motion, where that stands, and in a blurred video.
+    for (u32 frame = 0; frame < 10; ++frame) moveTo(100 + 0.4f * float(frame), 20);
+    EXPECT_NEAR(moveTo(104, 20), 20, 0.1f);
+    EXPECT_NEAR(moveTo(104, 0), 20, 0.1f);
+    for (u32 frame = 1; frame <= 200; ++frame) EXPECT_NEAR(moveTo(104 + float(frame) * 0.01f, frame % 2), 20, 1);
+
+    // While the game is paused nobody moves, neither who hears nor what is heard.
+    CSceneSoundSource engine;
+    core->PauseGame(true);
+    for (u32 frame = 0; frame < 5; ++frame) moveTo(106, 0);
+    EXPECT_EQ(moveTo(106, 0), 0);
+    engine.SetVelocity({ 20, 0, 0 });
+    EXPECT_EQ(engine.GetHmsSource().Vel, GmVec3());
+    core->PauseGame(false);
+    core->Frame();
+    engine.SetVelocity({ 20, 0, 0 });
+    EXPECT_EQ(engine.GetHmsSource().Vel.x, 20);
 }
 
 TEST(SceneCamera, KeepsItsOverlaysByPriority)

@@ -20,6 +20,10 @@ class CSceneSoundSource : public CScenePoc {
     void Deactivate() override;
     using CSceneObject::SetLocation;
     void SetLocation(const GmIso4& location, CSceneSector* sector) override;
+    void SetVelocity(const GmVec3& velocity) override
+    {
+        CScenePoc::SetVelocity(IsSimulationPaused() ? GmVec3() : velocity);
+    }
     void AddToSector(CSceneSector& sector, const GmIso4& location) override;
     void RemoveFromSector(CSceneSector& sector) override;
     void GetBBox(GmBoxAligned* box) const override { *box = { {}, { 1, 1, 1 } }; }

@@ -12,7 +12,14 @@
 
 namespace {
 
-struct VehicleCar : testing::Test, SCarScene {};
+struct VehicleCar : testing::Test, SCarScene {
+    // As two steps of the physics have left it.
+    static void Move(CSceneVehicleCar& car, const GmVec3& place)
+    {
+        car.GetCarPhy()->Body->SetLocation({ {}, place });
+        for (u32 step = 0; step < 2; ++step) car.GetVis()->FillFromPhysics(1000 + step, 0.01f);
+    }
+};
 
 TEST_F(VehicleCar, DrivesWithoutALook)
 {
@@ -48,6 +55,7 @@ TEST_F(VehicleCar, LosesADamagedDoorAtSpeed)
         vis.NextState.DamageLevels[5] = 1;
         std::optional<GmVec3> before;
         float furthest = 0, widest = 0;
+        u32 sinceLost = 0;
         const u32 start = Time;
         for (u32 frame = 1; frame < 60 * 45; ++frame) {
             const u32 now = start + frame * 1000 / 60;
@@ -63,6 +71,8 @@ TEST_F(VehicleCar, LosesADamagedDoorAtSpeed)
             if (before) furthest = std::max(furthest, Length(place - *before));
             before = place;
             widest = std::max(widest, state.PartAngles[kVehicleLDoor]);
+            if (state.PartModes[kVehicleLDoor] == SVehicleVisState::kDetached && ++sinceLost == 120)
+                EXPECT_GT(Length(place - state.Location.Transl), 5) << "it stays behind";
         }
         EXPECT_GT(widest, 0);
         EXPECT_EQ(vis.CurState.PartModes[kVehicleLDoor],
@@ -112,21 +122,61 @@ TEST_F(VehicleCar, BrakesLightUpWhenGasWorksAgainstReversing)
     }
 }
 
-TEST_F(VehicleCar, OfOneKindAllRaiseDust)
+// Each wheel of each car, and for videos, too, where the artist has given them no dust of their own.
+TEST_F(VehicleCar, AllRaiseTheSameDust)
 {
-    const CMwNodRef<CPlugVehicleVisEmitterModel> dust = new CPlugVehicleVisEmitterModel;
-    dust->ParticleModels.fill(new CPlugParticleEmitterModel);
-    dust->Wheel = 2;
+    const CMwNodRef<CPlugParticleEmitterModel> particles = new CPlugParticleEmitterModel;
     const CMwNodRef<CPlugVehicleVisModelShared> written = new CPlugVehicleVisModelShared;
-    written->EmitterModels = { CMwNodRef<CMwNod>(new CPlugSound), CMwNodRef<CMwNod>(dust.Get()) };
+    written->EmitterModels = { CMwNodRef<CMwNod>(new CPlugSound) };
+    for (s32 wheel = 0; wheel < 4; ++wheel) {
+        const CMwNodRef<CPlugVehicleVisEmitterModel> dust = new CPlugVehicleVisEmitterModel;
+        dust->ParticleModels.fill(particles);
+        dust->Wheel = wheel;
+        written->EmitterModels.emplace_back(dust.Get());
+    }
     Look->VisModelShared = LoadFile<CPlugVehicleVisModelShared>(SaveFile(*written));
     ASSERT_TRUE(Look->VisModelShared);
-    const CMwNodRef<CSceneVehicleCar> cars[] = { AddCar(), AddCar() };
+    const CMwNodRef<CSceneVehicleCar> cars[] = { AddCar(), AddCar(), AddCar() };
+    cars[2]->RemoveFromScene();
+    cars[2]->VisParams.UsesAlternativeEmitters = true;
+    Scene->AddObject(*cars[2]);
     Scene->Update(10, 0.01f);
     for (const auto& car : cars) {
-        ASSERT_EQ(car->GetVis()->GetEmitters()->GetCount(), 1u);
-        EXPECT_EQ(car->GetVis()->GetEmitters()->GetEmitter(0).StartTime, 10u);
+        ASSERT_EQ(car->GetVis()->GetEmitters()->GetCount(), 4u);
+        for (u32 wheel = 0; wheel < 4; ++wheel)
+            EXPECT_EQ(car->GetVis()->GetEmitters()->GetEmitter(wheel).StartTime, 10u);
     }
+}
+
+// Neither in the frame in which it is put elsewhere, nor in the next ones.
+TEST_F(VehicleCar, LeavesNoTrailToWhereItIsPutAnew)
+{
+    const CMwNodRef<CPlugVehicleVisEmitterModel> exhaust = new CPlugVehicleVisEmitterModel;
+    const CMwNodRef<CPlugParticleEmitterModel> fumes = new CPlugParticleEmitterModel;
+    CPlugParticleEmitterSubModel& puffs =
+        *fumes->ParticleEmitterSubModels.emplace_back(new CPlugParticleEmitterSubModel);
+    puffs.SpawnCond = CPlugParticleEmitterSubModel::ESpawnCond::ActiveFixedDist;
+    puffs.SpawnMinDist = 1;
+    puffs.MaxParticleCount = 1000;
+    puffs.Life = 1000;
+    exhaust->ParticleModels.fill(fumes);
+    exhaust->Kind = CPlugVehicleVisEmitterModel::Exhaust;
+    Look->VisModelShared->EmitterModels = { CMwNodRef<CMwNod>(exhaust.Get()) };
+    Look->InstanceQuality.ExhaustLocations = { {} };
+    const auto car = AddCar();
+    const auto countAt = [&](float z) {
+        car->GetCarPhy()->Body->SetLocation({ {}, { 0, 0, z } });
+        for (u32 step = 0; step < 2; ++step) car->GetVis()->FillFromPhysics(Time, 0.01f);
+        Scene->Update(Time += 10, 0.01f);
+        return Scene->GetManager<CSceneMgrParticle>()->FindGroup(puffs)->GetLiveCount();
+    };
+    for (float z = 0; z <= 10; ++z) countAt(z);
+    const u32 before = countAt(11);
+    EXPECT_GE(before, 10u);
+    car->SetLocation({ {}, { 0, 0, 200 } });
+    car->ResetState(true);
+    EXPECT_LE(countAt(200), before + 1);
+    EXPECT_LE(countAt(201), before + 2);
 }
 
 // A long turn on the hand brake smokes, though the wheels themselves do not slip.
@@ -239,6 +289,7 @@ TEST_F(VehicleCar, ShowsItsRecording)
     const auto car = AddCar();
     car->GetCarPhy()->Body->LinearVelocity = { 0, 0, 100 };
     std::vector<u8> samples[2];
+    Move(*car, {});
     for (std::vector<u8>& sample : samples) {
         CClassicBufferMemory buffer;
         u32 time = 0;
@@ -246,7 +297,7 @@ TEST_F(VehicleCar, ShowsItsRecording)
         sample = buffer.Bytes;
         EXPECT_TRUE(car->WriteState(buffer, &time, 13));
         EXPECT_FALSE(car->HasMovedSinceState());
-        car->SetLocation({ {}, { 0, 0, 10 } });
+        Move(*car, { 0, 0, 10 });
         EXPECT_EQ(car->HasMovedSinceState(), &sample == &samples[0]);
     }
     const auto ghost = AddCar(CSceneMobil::EControl::Recorded);
@@ -302,6 +353,52 @@ TEST_F(VehicleCar, CrashesAreHeardInItsRecording)
     }
 }
 
+// Its maker gives a car twelve sounds, and hears each of them within one lap.
+TEST_F(VehicleCar, AsksForEachOfItsSounds)
+{
+    using enum CPlugVehicleVisModel::ESound;
+    for (auto& sound : Look->Sounds) sound = STestCarLook::NewSound();
+    PhyModel->Tuning.RpmGainOnTakeOff = 2000; // it takes off with a roar
+    const auto car = AddCar();
+    std::array<u32, kSoundCount> plays{};
+    const auto drive = [&](float gas, float brake, u32 steps) {
+        car->SetInputGas(gas);
+        car->SetInputBrake(brake);
+        while (steps-- > 0) {
+            Step();
+            Scene->Update(Time, 0.01f);
+            for (u32 sound = 0; sound < kSoundCount; ++sound)
+                plays[sound] += std::exchange(car->GetVis()->GetSounds()->GetSource(sound)->GetHmsSource().Play, false);
+        }
+    };
+    drive(1, 0, 200);
+    car->RequestHorn();
+    car->GetVis()->OnTurbo();
+    for (u32 i = 0; i < 3; ++i) {
+        car->GetVis()->OnContact({ .Normal = { 1, 0, 0 }, .PointB = { -1, 0.8f, 1 }, .RelativeVelocity = { 9, 0, 40 } },
+                                 -1);
+        drive(0, 1, 1);
+    }
+    drive(0, 1, 100);
+    for (u32 sound = 0; sound < kSoundCount; ++sound) EXPECT_GT(plays[sound], 0u) << sound;
+}
+
+TEST_F(VehicleCar, IsAsLoudAsItsMakerWants)
+{
+    Look->VisModelShared->SoundEngineVolume = 0.5f;
+    Look->VisModelShared->SoundImpactVolume = 0.25f;
+    const auto car = AddCar();
+    car->GetVis()->OnContact({ .Normal = { 0, 0, -1 }, .PointB = { 0, 0.2f, 0 }, .RelativeVelocity = { 0, 0, 40 } },
+                             -1);
+    Step(2);
+    Scene->Update(Time, 0.01f);
+    const auto getVolume = [&](u32 sound) {
+        return car->GetVis()->GetSounds()->GetSource(sound)->GetHmsSource().Volume;
+    };
+    EXPECT_EQ(getVolume(CPlugVehicleVisModel::kEngine), 0.5f);
+    EXPECT_EQ(getVolume(CPlugVehicleVisModel::kBodySurface), 0.25f);
+}
+
 // Else they sound higher to who drives along.
 TEST_F(VehicleCar, WhatHappensOnItMovesAlong)
 {
@@ -327,7 +424,7 @@ TEST_F(VehicleCar, GoesToNoOtherPlaceInItsRecording)
         car->GetCarPhy()->Body->LinearVelocity = { 0, 0, 50 };
         std::vector<u8> samples[4];
         for (u32 i = 0; i < 4; ++i) {
-            car->SetLocation({ {}, { 0, 0, i < 2 ? float(i) * 5 : 300 + float(i) * 5 } });
+            Move(*car, { 0, 0, i < 2 ? float(i) * 5 : 300 + float(i) * 5 });
             CClassicBufferMemory buffer;
             u32 time = 0;
             ASSERT_TRUE(car->WriteState(buffer, &time, format));
@@ -392,6 +489,80 @@ TEST_F(VehicleCar, SplashesWhereItHitsTheWater)
     EXPECT_NEAR(car->GetVis()->CurState.WaterProbe, 0.2f, 0.05f);
     const auto* const particles = Scene->GetManager<CSceneMgrParticle>();
     EXPECT_GT(particles->FindGroup(*splash->ParticleEmitterSubModels[0])->GetLiveCount(), 0u);
+}
+
+// Also in its recording.
+TEST_F(VehicleCar, IsHeardInTheWater)
+{
+    constexpr u32 kWheels = CPlugVehicleVisModel::kWheelSurface, kEngine = CPlugVehicleVisModel::kEngine;
+    Look->Sounds[kWheels] = STestCarLook::NewSound();
+    Look->VisModelShared->WaterSplashFromSpeed = FlatCurve(100);
+    Scene->ScenePhy->CreateManager(ClassIdOf<CHmsCollZone>);
+    CHmsCollZone& zone = *Scene->ScenePhy->MgrCollision;
+    zone.AddItem(Floor(5000, ESurfaceId::Water), 0, nullptr, EHmsCollCategory::Static, SCarWorld::kGroundGroup, {});
+    zone.UpdateStatic();
+    zone.WaterTop = 0;
+    zone.WaterBottomDeep = zone.WaterBottomShallow = -50;
+    zone.WaterGrid.Default = 1;
+    const auto car = AddCar(), ghost = AddCar(CSceneMobil::EControl::Recorded);
+    car->SetLocation({ {}, { 0, -1, 0 } });
+    car->GetCarPhy()->Body->LinearVelocity = { 0, 0, 20 };
+    Step(3);
+    std::vector<u8> samples[2];
+    for (auto& sample : samples) {
+        CClassicBufferMemory buffer;
+        u32 time = 0;
+        ASSERT_TRUE(car->WriteState(buffer, &time, 12));
+        sample = buffer.Bytes;
+        Step(10);
+    }
+    CClassicBufferMemory first(samples[0]), second(samples[1]);
+    const CSceneMobil::SSample next{ second, 1100 };
+    ASSERT_TRUE(ghost->ReadState({ first, 1000 }, &next, 1'050'000'000, 12));
+    Scene->Update(Time, 0.01f);
+    for (const auto& shown : { car, ghost }) {
+        EXPECT_TRUE(shown->GetVis()->CurState.IsInWater);
+        EXPECT_GT(shown->GetVis()->GetSounds()->GetSource(kWheels)->GetHmsSource().RpmOrSpeed, 1);
+        EXPECT_EQ(shown->GetVis()->GetSounds()->GetSource(kEngine)->GetHmsSource().Alpha, 1);
+    }
+}
+
+// Held at the start it has touched no ground yet.
+TEST_F(VehicleCar, FliesOnceItHasLeftTheGround)
+{
+    const auto car = AddCar();
+    car->SetPhysicsFrozen(true);
+    Time = 10000;
+    const auto isFlying = [&](u32 steps) {
+        Step(steps);
+        return car->GetVis()->NextState.IsAirborne;
+    };
+    EXPECT_FALSE(isFlying(10));
+    car->SetPhysicsFrozen(false);
+    EXPECT_FALSE(isFlying(100));
+    car->GetCarPhy()->Body->SetLocation({ {}, { 0, 100, 0 } });
+    EXPECT_TRUE(isFlying(100));
+}
+
+TEST_F(VehicleCar, RestsWhereItsRecordingEnds)
+{
+    constexpr u32 kWheels = CPlugVehicleVisModel::kWheelSurface;
+    Look->Sounds[kWheels] = STestCarLook::NewSound();
+    const auto car = AddCar(), ghost = AddCar(CSceneMobil::EControl::Recorded);
+    car->SetInputGas(1);
+    Step(300);
+    CClassicBufferMemory buffer;
+    u32 time = 0;
+    ASSERT_TRUE(car->WriteState(buffer, &time, 12));
+    for (const u32 ms : { 1000u, 1500u }) {
+        CClassicBufferMemory first(buffer.Bytes), second(buffer.Bytes);
+        const CSceneMobil::SSample last{ second, 1000 };
+        ASSERT_TRUE(ghost->ReadState({ first, 1000 }, &last, u64(ms) * 1'000'000, 12));
+        Scene->Update(ms, 0.01f);
+        const CHmsSoundSource& wheels = ghost->GetVis()->GetSounds()->GetSource(kWheels)->GetHmsSource();
+        EXPECT_EQ(wheels.RpmOrSpeed > 10, ms == 1000);
+        EXPECT_EQ(ghost->GetVisVelocity().z > 5, ms == 1000);
+    }
 }
 
 TEST_F(VehicleCar, BlursFromWhereItIsPutAnew)

@@ -87,7 +87,8 @@ public:
             weathers->EnableStars = mood.EnableStars;
             weathers->FxLightning = mood.FxLightning;
             if (mood.CloudsSolids) weathers->SetCloudSolids(mood.CloudsSolids.Get());
-            weathers->SetTimeRemapped(mood.RemappedStartDayTime, false); // as its light is baked
+            const SMotionTimeOfDay start(mood.RemappedStartDayTime);
+            weathers->SetTimeRemapped(start.TimeRemapped, false); // it stays, as its light is baked
         }
         mood.PublishSpecular();
         GetManager().Setup(mood.FxLightning.Get(), mood.FxWindOnDecal.Get(), mood.FxWindOnTreeSprite.Get());

@@ -227,7 +227,7 @@ TEST_F(CurrentDecoration, ShowsItsMoodInItsScene)
     const CMwNodRef<CGameCtnDecoration> decoration = NewDecoration(u"Day.Scene3d.kvz");
     CGameCtnDecorationMood& mood = *decoration->DecoMood;
     mood.Latitude = 12;
-    mood.RemappedStartDayTime = 0.625f;
+    mood.RemappedStartDayTime = 10 / 24.f;
     decoration->Activate();
     const CMwNodRef<CScene3d> shown = decoration->DecoSize->Scene.Nod;
     ASSERT_TRUE(shown);
@@ -235,7 +235,7 @@ TEST_F(CurrentDecoration, ShowsItsMoodInItsScene)
     ASSERT_TRUE(weathers);
     EXPECT_EQ(Member<float>(*weathers, "SiteLatitude"), 12);
     const CMotionTimerLoop& clock = *static_cast<CMotionManagerWeathers*>(weathers)->GetTimer();
-    EXPECT_NEAR(clock.GetTimeIn01(), 0.5f, 0.001f);
+    EXPECT_NEAR(clock.GetTimeIn01(), 10 / 24.f, 0.001f);
     EXPECT_FALSE(clock.IsRunning()) << "its baked shadows and lamps are those of that moment";
     EXPECT_TRUE(shown->GetManager<CSceneMgrWeather>());
     EXPECT_EQ(IsNight(), 1);

@@ -28,6 +28,7 @@
 #include "plug/physics/surface.h"
 #include "plug/physics/tree_surfaces.h"
 #include "plug/sound/sound.h"
+#include "scene/characters/mgr_char_vis.h"
 #include "scene/decals/decals_manager.h"
 #include "scene/objects/mobil.h"
 #include "scene/pocs/sound_manager.h"
@@ -435,6 +436,8 @@ void CMapStage::TakeAnimations(const CMwNodRef<CPlugAnimFile>& animations)
         }
         file.PhasedClips.push_back(clip);
     }
+    if (auto* const characters = m_Game.GetScene()->GetManager<CSceneMgrCharVis>())
+        characters->SetCinematicLibrary(&file); // also those who are there get the new clips
 }
 
 void CMapStage::LoadChallengeDecals()

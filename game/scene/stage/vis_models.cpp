@@ -76,11 +76,11 @@ CSceneObjectVisModelHandle* GetVisModelHandle(CGameSkinnedVisModelCache& cache, 
 
 static void SetUpVehicle(CSceneVehicle& vehicle, const SGameMobilSkinDesc& desc)
 {
-    enum EUsage { kOwn = 1, kOther = 3, kInMenus = 9 };
+    enum EUsage { kOwn = 1, kOther = 3, kOnVideo = 9 };
     SVehicleVisParams& params = vehicle.VisParams;
     params.DetailLevel = std::min(desc.DetailLevel, 2u);
     params.LightsOn = CSystemFidParameters::GetCurrent().GetIdParamValue(CMwId("IsNight")) != 0;
-    params.UsesAlternativeEmitters = desc.Usage == kInMenus;
+    params.UsesAlternativeEmitters = desc.Usage == kOnVideo;
     params.TrailColour = desc.Color;
     params.Sound.Priority = desc.Usage == kOwn ? 10 : 1;
     params.Sound.EngineVolume = 1;

@@ -86,7 +86,7 @@ void CSceneVehicleCarPhy::ProcessWheelContact(SCarPhyWheel& wheel, SHmsCollConta
         wheel.SurfaceObject = contact.OtherLeaf->Item;
     }
     wheel.ContactPos = contact.PointB;
-    if (Tuning->DamperModel != EVehicleDamperModel::Model03) return;
+    if (Tuning->DamperModel != EVehicleDamperModel::Model03) return BounceWheel(wheel, contact, true);
 
     // The damper takes over what it can.
     float rise = contact.PushOut.y;

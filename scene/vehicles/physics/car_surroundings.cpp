@@ -61,15 +61,15 @@ void CSceneVehicleCarPhy::TouchTurboPad(const SCarPhyWheel& wheel, ECarTurbo kin
     TurboAccel *= RouletteLevel + 1;
 }
 
-bool CSceneVehicleCarPhy::IsDeepInWater(const GmBoxAligned& box) const
+bool CSceneVehicleCarPhy::IsDeepInWater(const CHmsCollZone& zone, const GmBoxAligned& box)
 {
-    const float heights[] = { CollZone->WaterTop, CollZone->WaterBottomDeep, CollZone->WaterBottomShallow };
+    const float heights[] = { zone.WaterTop, zone.WaterBottomDeep, zone.WaterBottomShallow };
     const GmVec2 place = { box.Center.x, box.Center.z };
-    const u8 kind = CollZone->WaterGrid.CellAt(place);
-    const bool isOverWater = CollZone->WaterGrid.Contains(place)
+    const u8 kind = zone.WaterGrid.CellAt(place);
+    const bool isOverWater = zone.WaterGrid.Contains(place)
                                  ? kind != 0 && kind < std::size(heights) && box.Max().y > heights[kind]
                                  : kind == 1;
-    return isOverWater && CollZone->WaterTop - box.Min().y > 0.5f;
+    return isOverWater && zone.WaterTop - box.Min().y > 0.5f;
 }
 
 // A fast car skips like a stone, a slower one is thrown up.
@@ -94,7 +94,7 @@ bool CSceneVehicleCarPhy::BounceOffWater(const GmBoxAligned& box)
 void CSceneVehicleCarPhy::UpdateWater(const GmVec3& forceSoFar)
 {
     const GmBoxAligned box = GmBoxAligned(PhyModel->BBox).Transform(Body->Location);
-    IsInWater = CollZone && IsDeepInWater(box) && !BounceOffWater(box);
+    IsInWater = CollZone && IsDeepInWater(*CollZone, box) && !BounceOffWater(box);
     if (!IsInWater) return;
 
     const GmVec3 velocity = Body->GetLocalLinearVelocity(), turning = Body->GetLocalAngularVelocity();

@@ -143,6 +143,7 @@ public:
     void NoteContact(const SHmsCollContactInfo& contact, const SCarPhyWheel* wheel);
 
     std::span<SCarPhyWheel> GetWheels() { return { Wheels.data(), WheelCount }; }
+    static bool IsDeepInWater(const CHmsCollZone& zone, const GmBoxAligned& box);
     bool HasAnyWheelContact() const;
     SCarGround GetGroundUnder(const SCarPhyWheel& wheel) const; // 1 without a material
     std::optional<SCarGround> GetAverageGround();               // under the wheels that touch it, if any do
@@ -210,7 +211,6 @@ private:
     void ResetState();
     const SCarPhyWheel* FindWheelOnSurface(ESurfaceId surface) const;
     void TouchTurboPad(const SCarPhyWheel& wheel, ECarTurbo kind, s64 timeMs, float speedKmh);
-    bool IsDeepInWater(const GmBoxAligned& box) const;
     bool BounceOffWater(const GmBoxAligned& box);
 
     bool m_HasReported = false;

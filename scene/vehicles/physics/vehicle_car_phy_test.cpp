@@ -57,6 +57,22 @@ TEST(CarPhy, FullGasFindsItsBalanceAndKeepsItsWay)
     EXPECT_GT(car.Body->Location.GetAxisZ().z, std::cos(kPi / 180));
 }
 
+// Whatever carries the wheels: what falls through the road would be thrown up by the next edge.
+TEST(CarPhy, StandsOnAnySuspension)
+{
+    using enum EVehicleDamperModel;
+    for (const EVehicleGameplayModel gameplay : kAllModels)
+        for (const EVehicleDamperModel damper : { Old01, Old02, Model03, None }) {
+            if (gameplay == Model07 && damper != None) continue; // which has its own
+            const auto model = MakeModel(gameplay);
+            model->Tuning.DamperModel = damper;
+            SCarWorld world;
+            const CSceneVehicleCarPhy& car = world.AddCar(*model);
+            world.Step(300);
+            EXPECT_LT(std::fabs(car.Body->LinearVelocity.y), 1) << int(gameplay) + 1 << ' ' << int(damper);
+        }
+}
+
 TEST(CarPhy, TheSameInputsGiveTheSameBytes)
 {
     for (const EVehicleGameplayModel gameplay : kAllModels) {

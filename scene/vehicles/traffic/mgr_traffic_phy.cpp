@@ -182,7 +182,9 @@ void CSceneMgrTrafficPhy::Physicalise(STrafficElem& elem)
         car.CollItem->SetGroup(kHitTrafficGroup);
         car.CollItem->Location = car.CollItem->PrevLocation = place;
     }
-    for (SCarPhyWheel& wheel : car.Wheels) wheel.RotationAngle = elem.Travelled;
+    for (SCarPhyWheel& wheel : car.Wheels)
+        if (wheel.ModelWheel && wheel.ModelWheel->Radius > 0)
+            wheel.RotationAngle = elem.Travelled / wheel.ModelWheel->Radius;
     car.IsFrozen = false;
     elem.MeasuredFrom = elem.Pose.Trans;
     elem.MeasuredTime = 0;
@@ -249,7 +251,9 @@ void CSceneMgrTrafficPhy::UpdatePhysical(STrafficElem& elem, float dt)
     constexpr float kMeasured = 0.5f;
     const SHmsDynaItem* const body = elem.CarPhy->Body;
     if (!body) return;
-    elem.Inputs.Brake = body->GetLocalLinearVelocity().z > 0 ? 1 : 0;
+    const bool isRolling = body->GetLocalLinearVelocity().z > 0;
+    const bool mayBrake = elem.CarPhy->Tuning->GameplayModel == EVehicleGameplayModel::Model07; // others then reverse
+    elem.Inputs.Brake = isRolling && mayBrake ? 1 : 0;
     elem.MeasuredTime += dt;
     if (elem.MeasuredTime < kMeasured) return;
     const GmVec3& place = body->Location.Transl;

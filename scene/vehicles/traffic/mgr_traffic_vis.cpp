@@ -65,8 +65,10 @@ void CSceneMgrTrafficVis::UpdateSim()
         for (SVehicleVisState* state : { &vis->PrevState, &vis->NextState }) {
             state->Location.SetFromTransQuat(pose);
             state->FrontSpeed = car.Speed;
-            for (SVehicleVisState::SWheel& wheel : state->Wheels)
-                wheel.RotAngle = std::lerp(car.PrevTravelled, car.Travelled, t);
+            for (u32 wheel = 0; wheel < state->Wheels.size(); ++wheel) {
+                const float radius = vis->GetRig() ? vis->GetRig()->GetWheelRadius(wheel) : 0;
+                if (radius > 0) state->Wheels[wheel].RotAngle = std::lerp(car.PrevTravelled, car.Travelled, t) / radius;
+            }
         }
     }
 }

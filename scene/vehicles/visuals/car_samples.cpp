@@ -268,7 +268,11 @@ Bytes EncodeFull(const SVehicleVisState& state, const SCarSampleEvents& events)
         wheelBits |= u32(wheel.SkidLevel > 0) << 2 * i | u32(wheel.IsContact) << (2 * i + 1);
     }
     data[14] = ToByte(state.Steer, -1, 1);
-    data[state.IsBraking ? 16 : 15] = ToByte(state.Throttle, 0, 1);
+    const u8 load = ToByte(state.Throttle, 0, 1);
+    if (state.IsBraking)
+        data[16] = std::max<u8>(load, 1); // also once the engine has no load
+    else
+        data[15] = load;
     data[17] = events.Materials[0];
     data[18] = events.Materials[1];
     data[19] = ToByte(state.PilotHeadPitch, -1, 1);

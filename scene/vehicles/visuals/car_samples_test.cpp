@@ -55,6 +55,22 @@ TEST(CarSamples, KeepACarInFewBytes)
     EXPECT_EQ(sample.State.RpmOffset, -5000);
 }
 
+// The engine has no load any more, but the lights are on.
+TEST(CarSamples, TellOfBrakesAlsoWithoutGas)
+{
+    for (const float throttle : { 0.f, 1.f })
+        for (const bool isBraking : { false, true }) {
+            SVehicleVisState state = DrivingState();
+            state.Throttle = throttle;
+            state.IsBraking = isBraking;
+            CClassicBufferMemory buffer(Hex(Written(ECarSample::Full, state)));
+            SCarSample sample;
+            ASSERT_TRUE(ReadCarSample(buffer, 12, kRpm, &sample));
+            EXPECT_EQ(sample.State.IsBraking, isBraking) << throttle;
+            EXPECT_NEAR(sample.State.Throttle, throttle, 0.01f);
+        }
+}
+
 TEST(CarSamples, TellTheEngineInSevenBits)
 {
     const struct {

@@ -18,15 +18,16 @@ CVehicleEmitters::CVehicleEmitters(const CPlugVehicleVisModel& model, const CVeh
     for (const CMwNodRef<CMwNod>& nod : m_Shared->EmitterModels) {
         if (!nod || !nod->IsKindOf(ClassIdOf<CPlugVehicleVisEmitterModel>)) continue;
         auto& emitter = static_cast<CPlugVehicleVisEmitterModel&>(*nod);
-        CPlugParticleEmitterModel* const particles =
-            (params.UsesAlternative ? emitter.AlternativeModel
-                                    : emitter.ParticleModels[std::min<size_t>(params.DetailLevel, 2)])
-                .Get();
+        CPlugParticleEmitterModel* const usual = emitter.ParticleModels[std::min<size_t>(params.DetailLevel, 2)].Get();
+        CPlugParticleEmitterModel* const alternative =
+            params.UsesAlternative ? emitter.AlternativeModel.Get() : nullptr;
+        CPlugParticleEmitterModel* const particles = alternative ? alternative : usual;
         if (!particles || !IsPossible(emitter)) continue;
         acquire(particles);
         const bool isExhaust = emitter.Kind == CPlugVehicleVisEmitterModel::Exhaust;
         const size_t count = isExhaust ? m_Body.ExhaustLocations.size() : 1;
-        for (u32 i = 0; i < count && m_Emitters.size() < kMostEmitters; ++i) Add(emitter, *particles, i);
+        for (u32 i = 0; i < count && m_Emitters.size() < kMostEmitters; ++i)
+            m_Emitters.push_back({ &emitter, &manager.CreateEmitterInstance(*particles), i });
     }
     acquire(m_Shared->GlassSmashParticleModel.Get());
     acquire(m_Shared->WaterSplashParticleModel.Get());
@@ -45,14 +46,6 @@ bool CVehicleEmitters::IsPossible(const CPlugVehicleVisEmitterModel& model) cons
     return hasLight && model.Wheel < 4;
 }
 
-// A particle model serves one emitter of a vehicle, but for the pipes of an exhaust.
-void CVehicleEmitters::Add(CPlugVehicleVisEmitterModel& model, CPlugParticleEmitterModel& particles, u32 exhaust)
-{
-    const auto isTaken = [&](const SEmitter& slot) { return slot.Emitter->Model.Get() == &particles; };
-    if (model.Kind != CPlugVehicleVisEmitterModel::Exhaust && std::ranges::any_of(m_Emitters, isTaken)) return;
-    m_Emitters.push_back({ &model, &m_Manager->CreateEmitterInstance(particles), exhaust });
-}
-
 void CVehicleEmitters::Stop(const GmIso4& location)
 {
     for (const SEmitter& slot : m_Emitters) slot.Emitter->SetActive(false, 0);
@@ -61,8 +54,7 @@ void CVehicleEmitters::Stop(const GmIso4& location)
 
 GmVec3 CVehicleEmitters::GetLightPlace(const SFrame& frame, s32 light) const
 {
-    const s32 record = m_Rig ? m_Rig->FindLight(light) : -1;
-    return frame.Visual && record >= 0 ? frame.Visual->LightRecords[size_t(record)].Location.Transl : GmVec3();
+    return frame.Visual && m_Rig ? m_Rig->GetLightPlace(light, *frame.Visual) : GmVec3();
 }
 
 void CVehicleEmitters::Update(const SFrame& frame)
@@ -82,7 +74,7 @@ void CVehicleEmitters::Update(const SFrame& frame)
             break;
         case CPlugVehicleVisEmitterModel::Exhaust:
             slot.Emitter->Loc = GmIso4(m_Body.ExhaustLocations[slot.Exhaust]).MultLeft(frame.State.Location);
-            if (shifts) slot.Emitter->SetActive(false, 0); // and begins anew
+            if (shifts) slot.Emitter->StartTime = kNoTime; // for a burst
             isOn = !frame.State.IsEngineOff;
             break;
         default:

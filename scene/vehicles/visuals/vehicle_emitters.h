@@ -43,7 +43,6 @@ private:
     };
 
     bool IsPossible(const CPlugVehicleVisEmitterModel& model) const;
-    void Add(CPlugVehicleVisEmitterModel& model, CPlugParticleEmitterModel& particles, u32 exhaust);
     GmVec3 GetLightPlace(const SFrame& frame, s32 light) const;
     bool UpdateSparks(const SFrame& frame, SSceneParticleEmitter& emitter) const;
     bool UpdateTrail(const SFrame& frame, const SEmitter& slot) const;

@@ -1,6 +1,7 @@
 #include "scene/vehicles/visuals/vehicle_emitters.h"
 
 #include "plug/geometry/visuals/visual_3d.h"
+#include "plug/light.h"
 #include "plug/shading/effects/particle_models.h"
 #include "plug/vehicle/vehicle_body.h"
 #include "scene/particles/mgr_particle.h"
@@ -40,4 +41,42 @@ TEST(VehicleEmitters, GlassBreaksWhereItIs)
          static_cast<CPlugVisual3D&>(*particles.FindGroup(shards)->GetVisual()).GetVertexArray().first(36))
         box.AddBox({ corner.Pos, {} });
     EXPECT_LT(Length(box.Center - GmVec3{ 11, 0.8f, 0.5f }), 1e-3f) << box.Center.x << ' ' << box.Center.y;
+}
+
+// Which mark places on the body, and do not shine themselves.
+TEST(VehicleEmitters, TrailsBeginAtTheRearLights)
+{
+    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+    auto& particles = static_cast<CSceneMgrParticle&>(*scene->CreateManager(ClassIdOf<CSceneMgrParticle>));
+    const CMwNodRef<CPlugVehicleVisModel> look = new CPlugVehicleVisModel;
+    CPlugVehicleVisModelShared& shared = *(look->VisModelShared = new CPlugVehicleVisModelShared);
+    shared.Look.LightRear = new CPlugLight;
+    SPlugVehicleVariant variant;
+    for (const char* name : { "RLLight", "RRLight" }) {
+        variant.Lights.push_back({ .Light = CMwId(name), .IsRear = true });
+        const CMwNodRef<CPlugVehicleVisEmitterModel> trail = new CPlugVehicleVisEmitterModel;
+        trail->ParticleModels.fill(new CPlugParticleEmitterModel);
+        trail->Kind = CPlugVehicleVisEmitterModel::LightTrail;
+        trail->Light = s32(variant.Lights.size()) - 1;
+        shared.EmitterModels.emplace_back(trail.Get());
+    }
+    shared.SharedEntries = { variant };
+    const GmVec3 left{ 0.7f, 0.6f, -2 }, right{ -0.7f, 0.6f, -2 };
+    CFastString messages;
+    ASSERT_TRUE(BuildQualityFromSolid(
+        &shared,
+        *MakeCarSolid(
+            { { "sBody" }, { "RLLight", MakePiece(), { {}, left } }, { "RRLight", MakePiece(), { {}, right } } }),
+        {}, look->InstanceQuality, messages))
+        << messages;
+    const SHmsDynaVisual visual(*look->InstanceQuality.Solid);
+    const CVehicleRig rig(*look, nullptr, 1, visual);
+    CVehicleEmitters emitters(*look, &rig, { .DetailLevel = 1 }, particles);
+    SVehicleVisState state;
+    state.LightTrailOn = true;
+    state.Location.Transl = { 10, 0, 0 };
+    emitters.Update({ state, &visual, {}, 10, false });
+    ASSERT_EQ(emitters.GetCount(), 2u);
+    EXPECT_EQ(emitters.GetEmitter(0).Loc.Transl, left + GmVec3({ 10, 0, 0 }));
+    EXPECT_EQ(emitters.GetEmitter(1).Loc.Transl, right + GmVec3({ 10, 0, 0 }));
 }

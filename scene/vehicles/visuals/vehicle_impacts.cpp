@@ -85,9 +85,9 @@ void CVehicleImpacts::EndStep(const CPlugVehicleVisModelShared* shared, u32 now,
 void CVehicleImpacts::Replay(const std::array<u8, 3>& levels, const std::array<u8, 2>& materials, u32 now)
 {
     const auto level = [&](u32 part) { return ELevel(std::min<u32>(levels[part], kHard)); };
-    FrontWheels = level(0);
-    RearWheels = level(1);
-    Body = level(2);
+    FrontWheels = std::max(FrontWheels, level(0)); // a frame may bring several
+    RearWheels = std::max(RearWheels, level(1));
+    Body = std::max(Body, level(2));
     BodyMaterial = materials[0];
     WheelMaterial = materials[1];
     Time = now;

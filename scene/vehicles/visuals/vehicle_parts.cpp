@@ -24,8 +24,10 @@ void CVehicleParts::Simulate(const SHmsDynaItem& car, const CVehicleRig* rig, CH
     constexpr float kFast = 192.90125f; // 50 km/h, squared
     for (u32 i = 0; i < m_Parts.size(); ++i) {
         SPart& part = m_Parts[i];
-        if (state->PartModes[i] == SVehicleVisState::kDetached && part.Body)
+        if (state->PartModes[i] == SVehicleVisState::kDetached && part.Body) {
             state->PartPoses[i] = { part.Body->Orientation, part.Body->Location.Transl };
+            part.HasLeftCar |= !std::exchange(part.TouchesCar, false);
+        }
         if (state->PartModes[i] != SVehicleVisState::kSwinging) continue;
         Swing(i, car, dt, state);
         if (SquaredLength(state->Velocity) < kFast) continue;
@@ -33,7 +35,7 @@ void CVehicleParts::Simulate(const SHmsDynaItem& car, const CVehicleRig* rig, CH
         if (part.TimeLeft > 0) continue;
         state->PartPoses[i] = ToPose(rig ? rig->GetPartPlace(i, *state).MultLeft(state->Location) : state->Location);
         state->PartModes[i] = SVehicleVisState::kDetached;
-        if (rig && rig->HasPart(i)) Detach(i, collZone, dynaZone, *state);
+        if (rig && rig->HasPart(i)) Detach(i, car, collZone, dynaZone, *state);
     }
 }
 
@@ -57,7 +59,8 @@ void CVehicleParts::Swing(u32 index, const SHmsDynaItem& car, float dt, SVehicle
 }
 
 // Two items follow the body: one meets the ground, the other is told of cars.
-void CVehicleParts::Detach(u32 index, CHmsCollZone* collZone, CHmsDynaZone* dynaZone, const SVehicleVisState& state)
+void CVehicleParts::Detach(u32 index, const SHmsDynaItem& car, CHmsCollZone* collZone, CHmsDynaZone* dynaZone,
+                           const SVehicleVisState& state)
 {
     constexpr u32 kPartKind = 9, kLooseGroup = 5, kToldOfCarsGroup = 1;
     SPart& part = m_Parts[index];
@@ -71,13 +74,16 @@ void CVehicleParts::Detach(u32 index, CHmsCollZone* collZone, CHmsDynaZone* dyna
     part.Ground = add(kLooseGroup);
     part.Bumper = add(kToldOfCarsGroup);
     part.Body = dynaZone->AddBody(m_Body.PartBodies[index], part.Ground, part.Bumper, place);
+    part.Car = &car;
+    part.TouchesCar = true; // it comes out of its shape
+    part.HasLeftCar = false;
     SHmsDynaItem& body = *part.Body;
     part.Ground->ContactCallback = [](u64, float, SHmsCollContactInfo& contact) {
         if (ESurfaceId(contact.OtherSurfaceId) != ESurfaceId::Water) return;
         contact.PushOut = {};
         contact.Accept = false;
     };
-    part.Bumper->ContactCallback = [this, &body](u64, float, SHmsCollContactInfo& contact) { OnBumped(contact, body); };
+    part.Bumper->ContactCallback = [this, &part](u64, float, SHmsCollContactInfo& contact) { OnBumped(contact, part); };
     body.ApplyForces = [&settings = m_Settings](u64, float, u32, SHmsDynaItem& loose) {
         loose.AddForce(loose.LinearVelocity * -settings.FrictionLinear);
         loose.Torque -= loose.AngularVelocity * settings.FrictionAngular;
@@ -93,12 +99,16 @@ void CVehicleParts::Detach(u32 index, CHmsCollZone* collZone, CHmsDynaZone* dyna
 }
 
 // A car does not collide with what it has lost, but pushes it along.
-void CVehicleParts::OnBumped(const SHmsCollContactInfo& contact, SHmsDynaItem& body) const
+void CVehicleParts::OnBumped(const SHmsCollContactInfo& contact, SPart& part) const
 {
     const SHmsCollItem* const item = contact.OtherLeaf ? contact.OtherLeaf->Item : nullptr;
     if (!item || !item->DynaItem) return;
-    const GmVec3 &velocity = item->DynaItem->LinearVelocity, relative = velocity - body.LinearVelocity;
-    if (Dot(relative, velocity) >= 0) body.ApplyLinearImpulse(relative * m_Settings.ImpulseCoef);
+    if (item->DynaItem == part.Car) {
+        part.TouchesCar = true;
+        if (!part.HasLeftCar) return; // else it would take the part along
+    }
+    const GmVec3 &velocity = item->DynaItem->LinearVelocity, relative = velocity - part.Body->LinearVelocity;
+    if (Dot(relative, velocity) >= 0) part.Body->ApplyLinearImpulse(relative * m_Settings.ImpulseCoef);
 }
 
 void CVehicleParts::RemoveBodies(CHmsCollZone* collZone, CHmsDynaZone* dynaZone)

@@ -39,13 +39,16 @@ private:
         s32 TimeLeft = 0; // on the hinge, in ms of fast driving
         SHmsDynaItem* Body = nullptr;
         SHmsCollItem *Ground = nullptr, *Bumper = nullptr;
+        const SHmsDynaItem* Car = nullptr; // that has lost it, and begins to push it once they have been apart
+        bool TouchesCar = false, HasLeftCar = false;
         u32 Instance = kNoPlace;
     };
 
     void Swing(u32 part, const SHmsDynaItem& car, float dt, SVehicleVisState* state);
-    void Detach(u32 part, CHmsCollZone* collZone, CHmsDynaZone* dynaZone, const SVehicleVisState& state);
+    void Detach(u32 part, const SHmsDynaItem& car, CHmsCollZone* collZone, CHmsDynaZone* dynaZone,
+                const SVehicleVisState& state);
     void RemoveInstance(u32 part, CHmsMgrVisDyna& visDyna);
-    void OnBumped(const SHmsCollContactInfo& contact, SHmsDynaItem& body) const;
+    void OnBumped(const SHmsCollContactInfo& contact, SPart& part) const;
 
     const SPlugVehicleVisQuality& m_Body;
     const SVehiclePartSettings& m_Settings;

@@ -26,6 +26,14 @@ float GetJitter(float phase)
     return noise * envelope * 0.02f;
 }
 
+GmVec3 FindMark(CMwId name, const SHmsDynaVisual& visual)
+{
+    if (!visual.Model) return {};
+    const auto& marks = visual.Model->Locators;
+    const auto found = std::ranges::find(marks, name, &CPlugSolid2Model::SLocator::Name);
+    return found == marks.end() ? GmVec3() : found->Location.Transl;
+}
+
 GmMat3 TurnAbout(const GmVec3& axis, float angle)
 {
     const GmVec3 v = axis * std::sin(angle / 2);
@@ -56,7 +64,7 @@ CVehicleRig::CVehicleRig(const CPlugVehicleVisModel& model, const CPlugVehiclePh
     }
     for (const SPlugVehicleVariant::SDamper& damper : variant.Dampers) AddDamper(damper);
     for (const SPlugVehicleVariant::SLight& light : variant.Lights)
-        m_Lights.push_back({ FindRecord(light.Light, visual), light.IsRear });
+        m_Lights.push_back({ FindRecord(light.Light, visual), light.IsRear, FindMark(light.Light, visual) });
 }
 
 u16 CVehicleRig::FindJoint(CMwId name) const
@@ -88,7 +96,12 @@ void CVehicleRig::AddDamper(const SPlugVehicleVariant::SDamper& damper)
                           damper.Spins, damper.Wheel });
 }
 
-s32 CVehicleRig::FindLight(s32 light) const { return HasLight(light) ? m_Lights[size_t(light)].Record : -1; }
+GmVec3 CVehicleRig::GetLightPlace(s32 index, const SHmsDynaVisual& visual) const
+{
+    if (!HasLight(index)) return {};
+    const SLight& light = m_Lights[size_t(index)];
+    return light.Record >= 0 ? visual.LightRecords[size_t(light.Record)].Location.Transl : light.Place;
+}
 
 GmIso4 CVehicleRig::GetPartPlace(u32 part, const SVehicleVisState& state) const
 {

@@ -26,7 +26,7 @@ public:
     GmIso4 GetPaneMovement(u32 pane, const SVehicleVisState& state) const; // from where its vertices are
     GmVec3 GetWheelHub(u32 wheel, const SVehicleVisState& state) const;
     bool HasLight(s32 light) const { return light >= 0 && size_t(light) < m_Lights.size(); }
-    s32 FindLight(s32 light) const; // of the model's list; -1 when the body has none such
+    GmVec3 GetLightPlace(s32 light, const SHmsDynaVisual& visual) const; // of the model's list
     float GetWheelRadius(u32 wheel) const { return m_Wheels[wheel].Radius; }
 
 private:
@@ -49,6 +49,7 @@ private:
     struct SLight {
         s32 Record; // -1 for none
         bool IsRear;
+        GmVec3 Place; // where the body marks one that does not shine
     };
 
     u16 FindJoint(CMwId name) const;

@@ -80,7 +80,9 @@ void CVehicleSounds::PlayHorn()
 void CVehicleSounds::Update(const SFrame& frame, CVehicleImpacts& impacts)
 {
     const SVehicleVisState& state = frame.State;
-    for (const u32 sound : { kEngine, kBodySurface, kWheelSurface, kWheelSurfaceFront }) SetLooping(sound, true);
+    for (const u32 sound : { kEngine, kBodySurface, kWheelSurface, kWheelSurfaceFront, kVibrations })
+        SetLooping(sound, true);
+    if (state.IsInWater && !state.HasWheelContact()) impacts.WheelMaterial = u8(ESurfaceId::Water);
     UpdateWheels(frame, impacts.WheelMaterial);
     UpdateEngine(frame);
     if (m_Sources[kVibrations]) {
@@ -140,7 +142,8 @@ void CVehicleSounds::UpdateEngine(const SFrame& frame)
     const SVehicleVisState& state = frame.State;
     CHmsSoundSource& source = m_Sources[kEngine]->GetHmsSource();
     const bool isRunning = !state.IsEngineOff && frame.HasNews;
-    source.Volume = isRunning ? m_EngineVolume : 0;
+    const float ofModel = m_Model.VisModelShared ? m_Model.VisModelShared->SoundEngineVolume : 1;
+    source.Volume = isRunning ? m_EngineVolume * ofModel : 0;
     const float rpm = isRunning ? state.EngineRpm * (state.Gear != 0 ? 1.f : -1.f) : 0;
     const float step = frame.Period * 10000;
     source.RpmOrSpeed =
@@ -177,10 +180,11 @@ void CVehicleSounds::UpdateImpacts(const SFrame& frame, CVehicleImpacts& impacts
     const auto isHeard = [&](u8 material) {
         return !frame.State.IsInWater || ESurfaceId(material) == ESurfaceId::Water;
     };
+    const float loudness = m_Model.VisModelShared ? m_Model.VisModelShared->SoundImpactVolume : 1;
     const auto hit = [&](u32 sound, u32 level, u8 material) {
         if (!m_Sources[sound] || level == 0 || !isHeard(material)) return;
         CHmsSoundSource& source = m_Sources[sound]->GetHmsSource();
-        if (sound == kBodySurface) source.SurfaceId = material;
+        if (sound == kBodySurface) source.SurfaceId = material, source.Volume = loudness;
         if (level <= source.Impact) return;
         source.Impact = level;
         Play(sound);
@@ -198,6 +202,7 @@ void CVehicleSounds::UpdateImpacts(const SFrame& frame, CVehicleImpacts& impacts
                                .Category = EAudioBalanceGroup::Bengs,
                                .Index = m_Params.AudioGroupId,
                                .Variant = u32(impacts.BodyMaterial) << 16 | impacts.Body,
+                               .Volume = loudness,
                                .Location = { {}, impacts.Place },
                                .Mobil = &frame.Mobil,
                                .IsAttached = true });

@@ -26,11 +26,6 @@ template <class F> void ForEachSolid(const CPlugVehicleVisModel& model, const F&
         if (part) use(*part);
 }
 
-SVehicleState GetBodyState(const SHmsDynaItem& body)
-{
-    return { body.Location.Transl, body.Orientation, body.LinearVelocity, body.AngularVelocity };
-}
-
 } // namespace
 
 SVehicleVis::SVehicleVis(CSceneMgrVehicleVis& manager, const SVehicleVisDesc& desc)
@@ -124,8 +119,9 @@ void SVehicleVis::SetLocation(const GmIso4& location)
 {
     NextState.Location = location;
     NextState.Velocity = {};
-    ++NextState.TeleportCount;
-    PrevState = CurState = NextState;
+    PrevState = NextState;
+    AppearAt(location);
+    CurState = NextState;
 }
 
 void SVehicleVis::SetCarPhy(CSceneVehicleCarPhy* car)
@@ -148,8 +144,8 @@ void SVehicleVis::FillFromPhysics(u32 now, float dt)
 
     constexpr s64 kFlightMs = 500;
     const bool isModel07 = car.Tuning->GameplayModel == EVehicleGameplayModel::Model07;
-    const s64 lastGround = isModel07 ? car.LastGroundContactTime / 1'000'000 : car.LastGroundTime;
-    state.IsAirborne = lastGround + kFlightMs < s64(now);
+    const s64 lastGround = isModel07 ? car.LastGroundContactTime : car.LastGroundTime; // negative: none yet
+    state.IsAirborne = lastGround >= 0 && (isModel07 ? lastGround / 1'000'000 : lastGround) + kFlightMs < s64(now);
     const float pedal = car.CurGear != 0 ? car.Inputs->Gas : car.Inputs->Brake;
     const float load = car.NoEngine || car.DeclutchTimer > 0 ? 0 : pedal;
     state.Throttle = m_Throttle = ClampReal(m_Throttle + (load - m_Throttle) * 5 * dt, 0, 1);
@@ -314,6 +310,7 @@ void SVehicleVis::ProbeWater()
     CurState.WaterProbe = -1;
     if (!zone || !m_PhyModel) return;
     const GmBoxAligned box = GmBoxAligned(m_PhyModel->BBox).Transform(CurState.Location);
+    if (Sampler) CurState.IsInWater = CSceneVehicleCarPhy::IsDeepInWater(*zone, box); // no recording tells
     const GmVec3 above = box.Center + GmVec3{ 0, std::fabs(box.HalfDiag.y), 0 };
     constexpr u32 kGround = 4;
     const SHmsCollHit hit =
@@ -407,10 +404,12 @@ bool SVehicleVis::WriteSample(CClassicBufferMemory& buffer, ECarSample format)
         if (hasSplashed) m_CountedImpulses = PrevState.ImpulseCount;
         impulses += hasSplashed || isHit;
         if (hasSplashed || isHit) isBlow = !hasSplashed;
-        m_SampledLocation = CarPhy->Body->Location;
+        m_SampledLocation = PrevState.Location;
     }
-    const bool isWritten =
-        WriteCarSample(buffer, format, GetBodyState(*CarPhy->Body), PrevState, m_SampleEvents, GetRpmRange());
+    // All of the moment at which the last step began, whose time it gets.
+    const SVehicleState place = { PrevState.Location.Transl, GmQuat().SetFromMat3(PrevState.Location),
+                                  PrevState.Velocity, CarPhy->Body->Snapshot.AngularVelocity };
+    const bool isWritten = WriteCarSample(buffer, format, place, PrevState, m_SampleEvents, GetRpmRange());
     materials = {};
     levels = {};
     return isWritten;
@@ -419,7 +418,7 @@ bool SVehicleVis::WriteSample(CClassicBufferMemory& buffer, ECarSample format)
 bool SVehicleVis::HasMovedSinceSample() const
 {
     if (!CarPhy || !CarPhy->Body) return false;
-    const GmIso4 &now = CarPhy->Body->Location, &then = m_SampledLocation;
+    const GmIso4 &now = PrevState.Location, &then = m_SampledLocation;
     const GmVec3 changes[] = { now.Transl - then.Transl, now.GetAxisX() - then.GetAxisX(),
                                now.GetAxisY() - then.GetAxisY(), now.GetAxisZ() - then.GetAxisZ() };
     return std::ranges::any_of(changes, [](const GmVec3& change) { return SquaredLength(change) > 1e-5f; });
@@ -457,6 +456,11 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
     const double sinceMs = double(nowNs) / 1e6 - first.Time;
     Sampler->ForcedBlend = !second ? -1 : sinceMs <= 0 || span < 0 ? 0 : sinceMs >= span ? 1 : float(sinceMs / span);
     if (isPutElsewhere && Sampler->ForcedBlend < 1) Sampler->ForcedBlend = 0;
+    if (second && span == 0 && sinceMs > 0) // its run is over
+        for (u32 i = 0; i < 2; ++i) {
+            samples[i].State.ComeToRest(GetRpmRange().Idle);
+            places[i].Velocity = {};
+        }
     constexpr u32 kJump = 1000; // ms: back, or so far on
     const bool hasJumped = first.Time - Sampler->Times[0] > kJump;
     const bool isNew = Sampler->Times[1] != nextTime && !hasJumped;

@@ -53,6 +53,15 @@ void SVehicleVisState::Reset(bool isFull, bool areLightsOn)
     for (size_t i = 0; i < Wheels.size(); ++i) Wheels[i].IsBroken = worn.Wheels[i].IsBroken;
 }
 
+void SVehicleVisState::ComeToRest(float idleRpm)
+{
+    Velocity = {};
+    FrontSpeed = SideSpeed = Throttle = 0;
+    EngineRpm = idleRpm;
+    IsBraking = IsForcedSkid = false;
+    for (SWheel& wheel : Wheels) wheel.SkidLevel = 0;
+}
+
 bool SVehicleVisState::HasWheelContact() const { return std::ranges::any_of(Wheels, &SWheel::IsContact); }
 
 void SVehicleVisState::FillBodyAndWheels(const CSceneVehicleCarPhy& car)

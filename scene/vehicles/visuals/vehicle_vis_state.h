@@ -20,6 +20,7 @@ struct SVehicleVisState {
 
     void Reset(bool isFull, bool areLightsOn); // a full one repairs and cleans it, too
     void FillBodyAndWheels(const CSceneVehicleCarPhy& car);
+    void ComeToRest(float idleRpm); // where it is
     void UpdatePartStatesFromDamage();
     // The damage around each door, the hood and the trunk.
     std::array<float, kVehiclePartCount> GetPartDamage() const;
