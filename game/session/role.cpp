@@ -333,12 +333,13 @@ void PublishServerAddress(CGameNetwork& session)
     Publish(session);
 }
 
+// Unless it was told one, or still has the one that it had.
 static void FindOwnAddress(CGameNetwork& session)
 {
-    if (session.Config.BindAddress.Ip != 0) return; // it was told
     CNetServerInfo& info = *session.Server->Info;
-    const u32 ip = ChooseLocalAddress({}, ListHostAddresses()).Ip;
-    if (ip != info.LocalTcp.Ip) info.SetAddresses(ip, info.LocalTcp.Port, info.LocalUdp.Port);
+    const std::vector<u32> own = ListHostAddresses();
+    if (session.Config.BindAddress.Ip != 0 || std::ranges::find(own, info.LocalTcp.Ip) != own.end()) return;
+    info.SetAddresses(ChooseLocalAddress({}, own).Ip, info.LocalTcp.Port, info.LocalUdp.Port);
 }
 
 void StayReachable(CGameNetwork& session)

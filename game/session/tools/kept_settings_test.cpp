@@ -292,7 +292,7 @@ TEST_F(KeptSettings, AreSavedOnceTheDiskHasRoom)
         const CFullDisk disk(0);
         Call("SetServerPassword", { "secret" });
     }
-    Call("GetServerName");
+    Call("SetServerComment", { "Hello" });
     Restart();
     EXPECT_EQ(GetPassword(), "secret");
 }
