@@ -157,13 +157,13 @@ TEST_F(WebPages, GoOnWithoutAPictureThatIsMissing)
     Server.Files["/a.png"] = "picture";
     CXmlTree document;
     ASSERT_TRUE(document.LoadFromMemory(R"(<drovalink version="1"><quad id="A" image="./a.png"/>
-        <quad id="B" image="./b.png"/><label id="L"/><script>main() {
+        <quad id="B" image="./b.png"/><label id="L"/><script><![CDATA[main() {
             declare A <=> (Page.GetFirstChild("A") as CYvQuad);
             declare B <=> (Page.GetFirstChild("B") as CYvQuad);
             declare Text Waited;
             while (A.DownloadInProgress || B.DownloadInProgress) { Waited = " at last"; yield; }
             (Page.GetFirstChild("L") as CYvLabel).SetText("Shown" ^ Waited);
-        }</script></drovalink>)"));
+        }]]></script></drovalink>)"));
     const CMwNodRef<CGameDrovalinkPage> page = new CGameDrovalinkPage(
         { .Url = GetUrl("/page.xml"), .Host = App->PageHost.get(), .ScriptHandler = new CGameDrovalinkScriptHandler });
     page->LoadFromXml(document.RootElement());
