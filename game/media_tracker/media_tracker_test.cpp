@@ -100,6 +100,19 @@ TEST_F(MediaTracker, CommandsRunInTheNextFrameInTheirOrder)
     EXPECT_EQ(Selected().Key, 2);
 }
 
+// Whoever had it before has hidden its screen.
+TEST_F(MediaTracker, ItsViewHasASizeEachTime)
+{
+    Open();
+    const GmRect first = Editor->GetViewRect();
+    EXPECT_GT(first.XMax, first.XMin);
+    for (u32 i = 0; i < 2; ++i) {
+        Open();
+        EXPECT_EQ(Editor->GetViewRect().XMax, first.XMax);
+        EXPECT_EQ(Editor->GetViewRect().YMin, first.YMin);
+    }
+}
+
 TEST_F(MediaTracker, TimesSnapToFramesAndLetGoOfTheKey)
 {
     Add<CGameCtnMediaBlockTime>(0, 4);

@@ -252,15 +252,16 @@ TEST(MediaPages, EndWithTheirBlocks)
     context.Scene2d = new CScene2d;
     const CMwNodRef<CGameCtnMediaBlockDrovalink> block = new CGameCtnMediaBlockDrovalink;
     block->AttachContext(context);
-    for (const char16_t* url : { u"HTTPS://a.b/c", u"file://secret", u"c:\\x", u"" }) {
+    for (const char16_t* url : { u"HTTPS://a.b/c", u"club.example/intro.xml", u"club", u"file://secret", u"c:\\x",
+                                 u"\\\\host\\x", u"#join", u"drovasphere://#join", u"mailto:a@b.c", u"" }) {
         block->Url = url;
         block->SwitchOn();
         block->SwitchOn();
-        EXPECT_EQ(page.expired(), asked.size() != 1 || CFastStringInt(url) != asked[0]) << ToUtf8(url);
+        EXPECT_EQ(page.expired(), asked.empty() || CFastStringInt(url) != asked.back()) << ToUtf8(url);
         block->SwitchOff();
         EXPECT_TRUE(page.expired());
     }
-    EXPECT_EQ(asked, (std::vector<CFastStringInt>{ u"HTTPS://a.b/c" }));
+    EXPECT_EQ(asked, (std::vector<CFastStringInt>{ u"HTTPS://a.b/c", u"club.example/intro.xml", u"club" }));
     MediaBlockServices = {};
 }
 
