@@ -101,7 +101,8 @@ void CGameCtnMediaClipViewer::Start(float playSpeed)
     SelectCamera();
     if (DoInputs && Owner && Clip) Owner->OnClipStarts(*Clip);
     if (m_TickCommand) {
-        m_LastTickMs = CMwCmdBufferCore::s_Instance->Timer.GetClockTimeMs();
+        const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
+        m_LastTickMs = core ? core->Timer.GetClockTimeMs() : 0;
         m_TickCommand->Start();
         m_ApplyCommand->Start();
     }

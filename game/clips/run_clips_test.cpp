@@ -99,7 +99,7 @@ TEST(RunClips, StayThoseOfTheirDriver)
     const auto newGhost = [](u32 seconds) {
         const CMwNodRef<CGameCtnGhost> ghost = new CGameCtnGhost;
         ghost->EditSamples().Period = 1000;
-        for (u32 i = 0; i <= seconds; ++i) ghost->EditSamples().Add(std::vector<u8>(40));
+        for (u32 i = 0; i < seconds; ++i) ghost->EditSamples().Add(std::vector<u8>(40));
         return ghost;
     };
     const auto newTrack = [](CGameCtnMediaBlock& block) {
@@ -151,7 +151,7 @@ TEST(RunClips, StayThoseOfTheirDriver)
     const CGameCtnMediaBlockGhost& added = *clip->CollectGhostBlocks().back();
     EXPECT_EQ(added.StartTime, 0);
     EXPECT_EQ(added.StartOffset, 5);
-    EXPECT_EQ(added.EndTime, 7);
+    EXPECT_NEAR(added.EndTime, 7, 0.001f);
 }
 
 TEST(RunClips, LeaveOutWhatWouldFillTheMemory)

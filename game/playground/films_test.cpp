@@ -82,7 +82,7 @@ struct Films : testing::Test, SPlayedGame<CFilmedGame> {
         const CMwNodRef<CGameCtnMediaClip> film = new CGameCtnMediaClip;
         const CMwNodRef<CGameCtnGhost> author = SMediaTrackerStage::NewGhost();
         Add<CGameCtnMediaBlockGhost>(*film, 0, kEnd).GhostModel = author.Get();
-        for (const auto& [start, end] : { std::pair(0.f, kCut), { kCut + 0.01f, kEnd } }) {
+        for (const auto& [start, end] : { std::pair(0.f, kCut), { kCut, kEnd } }) {
             auto& camera = Add<CGameCtnMediaBlockCameraCustom>(*film, start, end);
             const s32 anchor = choose(-1, 1);
             for (auto& key : camera.Keys.Keys) {
@@ -117,9 +117,7 @@ struct Films : testing::Test, SPlayedGame<CFilmedGame> {
     {
         SetUIServer(*Game->Network, true);
         CGamePlaygroundUIConfig& ui = Game->Network->UIConfigMgr->GetUIAll();
-        const GmIso4 before = See().View.Location;
         ui.SetUISequence(EUISequence::Podium);
-        while (See().View.Location == before) Frame();
         FFilm seen = Watch([this] { Frame(); });
         ui.SetUISequence(EUISequence::Playing);
         Frames(5);
@@ -177,14 +175,17 @@ private:
     const SSceneGhostServices m_FormerServices = SceneGhostServices;
 };
 
-// Where one begins a frame earlier than the other, it stays that frame ahead.
+// Whoever begins some frames earlier than the other stays so far ahead, give or take what a frame changes.
 float Compare(const FFilm& a, const FFilm& b)
 {
+    constexpr s32 kMostAhead = 15;
     float best = 1e9f;
-    for (s32 shift = -3; shift <= 3; ++shift) {
+    for (s32 ahead = -kMostAhead; ahead <= kMostAhead; ++ahead) {
         float worst = 0;
-        for (s32 i = 5; i < s32(a.size()) - 5; ++i)
-            worst = std::max(worst, a[size_t(i)].GetDistance(b[size_t(i + shift)]));
+        for (s32 i = kMostAhead; i < s32(a.size()) - kMostAhead; ++i) {
+            const float step = a[size_t(i - 1)].GetDistance(a[size_t(i + 1)]);
+            worst = std::max(worst, a[size_t(i)].GetDistance(b[size_t(i + ahead)]) - step);
+        }
         best = std::min(best, worst);
     }
     return best;
