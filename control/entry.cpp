@@ -251,7 +251,7 @@ void CControlEntry::OnAction()
 
 bool CControlEntry::OnInputEvent(const SInputValue& event)
 {
-    const auto held = Hold(this);
+    const auto self = Hold(this);
     const bool isReturn = event.Input == Input("_Return"), isPressed = event.Value != 0;
     if (!m_Edition) {
         const bool isClick = AsClick(event).Input == Input("_MouseButLeft") && IsPicked();
@@ -275,9 +275,10 @@ bool CControlEntry::OnInputEvent(const SInputValue& event)
     if (event.Input == Input("_TextChar"))
         if (event.Value == kTab || (MaxLine == -1 && (event.Value == kNext || event.Value == kPrior))) return false;
     if (MaxLine == -1 && isPressed && (event.Input == Input("_Up") || event.Input == Input("_Down"))) return false;
-    GmVec3 pointer = GetPointerPosition();
-    pointer.InverseTransform(GetLocation());
-    if (!IsReadOnly && IsEditable && m_Edition->OnInputEvent(event, CControlTextEdition::SHeld::Now(), pointer))
-        return true;
+    GmIso4 toField = GetLocation(); // which may be scaled
+    const GmVec3 pointer = toField.InvertAffine() ? GetPointerPosition().MultIso4(toField) : GmVec3();
+    CControlTextEdition::SHeld held = CControlTextEdition::SHeld::Now();
+    held.IsOnText = isPressed && event.Input == Input("_MouseButLeft") && IsPicked();
+    if (!IsReadOnly && IsEditable && m_Edition->OnInputEvent(event, held, pointer)) return true;
     return CControlText::OnInputEvent(event);
 }

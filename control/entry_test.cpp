@@ -224,6 +224,39 @@ TEST_F(ControlEntries, LeaveRoomForThePointer)
     EXPECT_EQ(Player->Name, u"other");
 }
 
+// The pointer decides where to write on, in whatever size the page shows the field.
+TEST_F(ControlEntries, AreWrittenInAtThePointer)
+{
+    ASSERT_TRUE(Entry->BindMember(Player.Get(), "Name"));
+    Entry->MakeStyleUnique();
+    CControlStyle& style = Entry->GetStyleOrDefault();
+    style.Font = NewFont().Get();
+    style.FontHeight = 0.1f;
+    style.FontRatioXY = 1;
+    Entry->AlignHorizontal = EAlignHorizontal::Left;
+    Entry->AlignVertical = EAlignVertical::Top;
+    for (const GmVec2 size : { GmVec2{ 1, 0.1f }, { 0, 0 }, { 1, 0.03f } }) // its letters may stand out
+        for (const float scale : { 1.f, 2.f, 0.5f }) {
+            SCOPED_TRACE(testing::Message() << size.x << " by " << size.y << " times " << scale);
+            Player->Name = u"old";
+            Entry->SetSize(size);
+            GmIso4 place;
+            place.SetDiagTrans({ scale, scale, scale }, {});
+            Root->SetChildPlace(Root->FindIndex(Entry.Get()), place);
+            Frame(), Frame();
+            ASSERT_TRUE(FocusControl(*Entry));
+            Point(Entry.Get());
+            const GmBoxAligned box = Entry->ComputeBox(true);
+            CSceneEngine::FindPickerManager()->Picker->Result.PickPosZ =
+                GmVec3{ box.Max().x - 0.22f, box.Max().y - 0.05f, 0 }.MultIso4(Entry->GetLocation());
+            Root->OnInputEvent({ Input("_MouseButLeft"), 1 });
+            ASSERT_TRUE(Entry->GetEdition()) << "it counted as Return";
+            Root->OnInputEvent({ Input("_TextChar"), u'N' });
+            Unfocus(Entry.Get());
+            EXPECT_EQ(Player->Name, size.x > 0 ? u"olNd" : u"oldN") << "where there is room";
+        }
+}
+
 // As a menu does in another language.
 TEST_F(ControlEntries, GoOnWhenTheyAreDrawnAnew)
 {

@@ -66,6 +66,16 @@ TEST_F(ControlLabels, ShowWhatSomebodyHasTyped)
     CClassicI18n::s_Instance = before;
 }
 
+TEST_F(ControlLabels, KnowTheirLinesBeforeTheyAreSeen)
+{
+    const auto label = AddLabel(u"a\nb\nc");
+    label->MaxLine = 0;
+    EXPECT_EQ(label->GetLineCount(), 3u);
+    label->SetIsVisible(false);
+    Frame(), Frame();
+    EXPECT_EQ(label->GetLineCount(), 3u);
+}
+
 TEST_F(ControlLabels, ShowLongTextsPageByPage)
 {
     const CClassicI18n before = CClassicI18n::s_Instance;

@@ -30,7 +30,18 @@ CPlugTreeGenText* CControlText::GetGenText() const
 u32 CControlText::GetLineCount()
 {
     const CPlugTreeGenText* const text = GetGenText();
-    return text ? text->GetLineCount() : 0;
+    if (text) return text->GetLineCount();
+    const SControlTextLook look =
+        GetStyleOrDefault().GetTextLook(TextMode == ETextMode::Default ? ETextMode::Normal : TextMode);
+    const CMwNodRef<CPlugTreeGenText> unseen = new CPlugTreeGenText; // it is hidden, or new
+    unseen->Text = look.CharAttributes + Translate(GetText());
+    unseen->Font = look.Font;
+    unseen->Height = look.Height;
+    unseen->RatioXY = look.RatioXY;
+    unseen->ClipLength = ClipLength;
+    unseen->MaxLine = u32(MaxLine);
+    unseen->IndentsRest = IndentsRest;
+    return unseen->GetLineCount();
 }
 
 GmBoxAligned CControlText::GetTextBox() const

@@ -79,6 +79,9 @@ constexpr SProgram kPrograms[] = {
       "}",
       "[0, 1, 1]\n[0]\n" },
     { "log(\"a\x01\tb\");", "a\tb\n" }, // logs hold no other control characters
+    { "log(\"S\xFC"
+      "d\");",
+      "Süd\n" }, // old files are no UTF-8
     // Errors name what ran last.
     { "log(1 / 0);", "", "[1, 10] Division by zero" },
     { "declare Z = 0.;\nlog(1. / Z);", "", "[2, 11] Division by zero" },

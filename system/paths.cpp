@@ -272,7 +272,11 @@ bool NormalizeUrlString(CFastString& text)
     text = CFastString(Trim(text));
     std::erase_if(text, [](char c) { return c == '\r' || c == '\n'; });
     const size_t scheme = text.find("://");
-    Replace(text, "//", "/", scheme == text.npos ? 0 : u32(scheme + 3), kAll);
+    // Behind the path another address may follow.
+    const CFastString query = text.substr(std::min(text.find_first_of("?#"), text.size()));
+    text.resize(text.size() - query.size());
+    Replace(text, "//", "/", scheme < text.size() ? u32(scheme + 3) : 0, kAll);
+    text += query;
     return true;
 }
 

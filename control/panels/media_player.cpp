@@ -64,10 +64,9 @@ void CControlMediaPlayer::AskAgain()
     const u32 now = MwGetTime(EMwClock::Computer);
     if (now - m_AskTime < kPatience) return;
     m_AskTime = now;
-    if (m_Awaited->NeedsDownload())
-        m_Awaited->GetFid(nullptr, nullptr, ClassIdOf<CPlugFile>);
-    else
-        m_Awaited = nullptr;
+    if (!m_Awaited->NeedsDownload()) return void(m_Awaited = nullptr);
+    m_Awaited->GetFid(nullptr, nullptr, ClassIdOf<CPlugFile>);
+    m_Button->SetIsVisible(m_Awaited->IsOnItsWay()); // which says that it comes
 }
 
 void CControlMediaPlayer::OnFidReplaced(CSystemFid& old, CSystemFid& fid)
@@ -91,6 +90,7 @@ void CControlMediaPlayer::SetMedia(CMwNod& media)
     if (MediaVideo) ShowVideo();
     CreateSound();
     m_Button->IsReadOnly = false;
+    m_Button->SetIsVisible(true);
     m_Button->Draw();
     if (!AutoPlay) {
         if (!IsAudio) m_OverlayButton->SetIsVisible(true);
@@ -189,9 +189,10 @@ void CControlMediaPlayer::Play()
 {
     if (std::exchange(m_IsPlaying, true)) return;
     CreateSound(); // it went when the player left its scene
-    if (CAudioSound* sound = m_Sound.Get())
+    if (CAudioSound* sound = m_Sound.Get()) {
+        CAudioEngine::GetPort()->InsertInPlayList(sound); // before those that began earlier
         sound->Play();
-    else if (MediaVideo) {
+    } else if (MediaVideo) {
         if (MediaVideo->IsFinished()) MediaVideo->Stop(true);
         MediaVideo->Play(Looping);
     }

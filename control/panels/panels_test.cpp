@@ -240,4 +240,23 @@ TEST_F(Panels, AMediaPlayerLeavesNoSoundBehind)
     player->Play();
     player = nullptr;
     EXPECT_TRUE(port->Sounds.empty());
+
+    // Of two songs the one that was started last is heard, whichever came first.
+    CMwNodRef<CControlMediaPlayer> players[2];
+    for (auto& each : players) {
+        each = CreateControl<CControlMediaPlayer>();
+        Root->AddControl(*each);
+        Frame(), Frame();
+        each->SetMedia(*makeMedia());
+    }
+    ASSERT_EQ(port->Sounds.size(), 2u);
+    port->Sounds[1]->Volume = 0.5f;
+    float loud[2];
+    for (const int started : { 1, 0 }) {
+        players[started]->Play();
+        port->AdvanceFixedTime(10);
+        loud[started] = Member<float>(*port, "CurSoundVolumeRms");
+    }
+    EXPECT_GT(loud[1], 0);
+    EXPECT_FLOAT_EQ(loud[0], 2 * loud[1]);
 }

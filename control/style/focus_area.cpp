@@ -3,6 +3,7 @@
 #include "plug/geometry/solid.h"
 #include "plug/geometry/visuals/visual_2d.h"
 #include "plug/shading/material.h"
+#include "plug/shading/shader_apply.h"
 
 #include <algorithm>
 
@@ -67,7 +68,12 @@ void CControlStyle::BuildFocusArea(CMwNodRef<CPlugTree>* tree, CControlBase& con
             firstOf({ area.IsSelected ? FocusAreaMaterialSelected.Get() : nullptr,
                       area.IsReadOnly ? FocusAreaMaterialReadOnly.Get() : nullptr,
                       area.IsFocused ? FocusAreaMaterialFocused.Get() : nullptr, FocusAreaMaterial.Get() });
-        (*tree)->SetVisual(visual.Get(), nullptr, material);
+        CMwNodRef<CPlugShaderApply> black; // until there is a picture
+        if (!material && !(*tree)->GetShader()) {
+            black = new CPlugShaderApply;
+            black->SetVertexColorMode(CPlugShaderGeneric::CopyGlobal, {});
+        }
+        (*tree)->SetVisual(visual.Get(), black.Get(), material);
         GmIso4 location;
         location.Transl.z = FocusAreaZOffset;
         (*tree)->SetLocation(location);

@@ -425,7 +425,7 @@ bool CControlTextEdition::OnPointer(const GmVec3& pointer, SHeld held)
 {
     const float x = m_Area.Max().x - pointer.x, y = m_Area.Max().y - pointer.y;
     const float width = GetAreaWidth(), height = GetAreaHeight();
-    const bool isInside = x >= 0 && x <= width && y >= 0 && y <= height;
+    const bool isInside = held.IsOnText || (x >= 0 && x <= width && y >= 0 && y <= height);
     if (!m_IsDragging && !isInside) return false;
     if (m_IsDragging && !isInside) {
         if (y < 0) MoveRows(-1, true);
@@ -436,7 +436,7 @@ bool CControlTextEdition::OnPointer(const GmVec3& pointer, SHeld held)
         return true;
     }
     const float rowHeight = m_Params.Size.Height;
-    const float row = rowHeight > 0 ? (y + m_OffsetY) / rowHeight : 0;
+    const float row = rowHeight > 0 ? (std::max(y, 0.f) + m_OffsetY) / rowHeight : 0;
     u32 position = GetLast();
     if (const u32 index = m_View.FirstRow + (row > 0 ? u32(std::min(row, 1e6f)) : 0); index < m_Rows.size()) {
         const bool isScrolled = m_Params.Wrap == EWrap::None && index == FindRow(m_View.Cursor);

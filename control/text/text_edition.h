@@ -52,6 +52,7 @@ public:
     // What is held while an event comes.
     struct SHeld {
         bool Control = false, Shift = false, Pointer = false;
+        bool IsOnText = false; // the pointer, also where letters stand out of the area
         static SHeld Now();
     };
 

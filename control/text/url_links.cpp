@@ -121,8 +121,9 @@ u32 CControlUrlLinks::FindLinkUnderPointer()
         if (!text || text->GetZone() != GetZone()) continue;
         const auto& corpora = text->Item->GetCorpora();
         if (std::ranges::none_of(corpora, [=](const auto& each) { return &*each == corpus; })) continue;
-        GmVec3 point = picker->Picker->Result.PickPosZ;
-        point.InverseTransform(text->GetLocation()).InverseTransform(links[i].Tree->GetLocationToAncestor());
+        GmIso4 toText = text->GetLocation(), toLink = links[i].Tree->GetLocationToAncestor(); // pages scale their parts
+        if (!toText.InvertAffine() || !toLink.InvertAffine()) continue;
+        const GmVec3 point = GmVec3(picker->Picker->Result.PickPosZ).MultIso4(toText).MultIso4(toLink);
         const GmRect& rect = links[i].Rect;
         if (rect.XMin < point.x && point.x < rect.XMax && rect.YMin < point.y && point.y < rect.YMax) return i;
     }

@@ -53,7 +53,7 @@ struct UrlLinks : ControlScene {
         Point(label);
         if (label)
             CSceneEngine::FindPickerManager()->Picker->Result.PickPosZ =
-                label->GetLocation().Transl - GmVec3{ x, y, 0 };
+                GmVec3{ -x, -y, 0 }.MultIso4(label->GetLocation());
         Frame();
     }
 
@@ -84,6 +84,23 @@ TEST_F(UrlLinks, FollowThePointer)
     EXPECT_EQ(Hovered.size(), 3u);
     EXPECT_EQ(Hovered.back(), u"");
     EXPECT_FALSE(Links->OpenSelectedLink());
+}
+
+TEST_F(UrlLinks, LieWhereTheirLettersAre)
+{
+    const u32 place = Page->FindIndex(First.Get());
+    for (const float scale : { 1.f, 2.f, 0.5f }) {
+        GmIso4 location;
+        location.SetDiagTrans({ scale, scale, scale }, { 1, 0, 0 });
+        Page->SetChildPlace(place, location);
+        for (int i = 0; i < 3; ++i) Frame();
+        CFastString seen;
+        for (int letter = 0; letter < 4; ++letter) {
+            PointAt(First.Get(), 0.1f * float(letter) + 0.05f, 0.05f);
+            seen += Links->OpenSelectedLink() ? 'L' : '-';
+        }
+        EXPECT_EQ(seen, "--LL") << scale;
+    }
 }
 
 // Nobody follows them any more: their address is not shown either.

@@ -3,6 +3,7 @@
 #include "core/gm/gm_random.h"
 #include "game/application/content/countries.h"
 #include "game/application/ctn_app.h"
+#include "game/application/settings.h"
 #include "game/players/avatar.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
@@ -52,5 +53,5 @@ CSystemPackDesc* ResolveAvatarUrl(const CGameCtnApp& app, std::string_view url)
     const size_t end = url.find('/');
     if (end == url.npos || url.substr(end) != "/default") return nullptr;
     const CGameAvatar* const avatar = app.FindAvatarOfPlayer(CFastString(url.substr(0, end)));
-    return avatar ? avatar->GetPack() : nullptr;
+    return avatar && CanDisplayAvatars(app) ? avatar->GetPack() : nullptr;
 }

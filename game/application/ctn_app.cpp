@@ -23,6 +23,7 @@
 #include "game/application/profiles/local_scores.h"
 #include "game/application/profiles/profiles.h"
 #include "game/application/remote_control.h"
+#include "game/application/settings.h"
 #include "game/application/switcher.h"
 #include "game/clips/block_services.h"
 #include "game/local_game.h"
@@ -209,6 +210,7 @@ CGameCtnApp::CGameCtnApp()
     PlayerServices.FindAvatar = [this](const CFastStringInt& name) {
         return CreateAvatar(*this, FindAvatarIndex(*this, name));
     };
+    PlayerServices.ShowsAvatars = [this] { return CanDisplayAvatars(*this); };
     PlayerServices.OnNickNameChanged = [this](CGamePlayerProfile& profile) {
         if (&profile == Game.Profile.Get() && Game.LocalPlayer) Game.LocalPlayer->FillFromProfile(profile);
         RefreshChallengeInfos(*this);

@@ -25,6 +25,7 @@
 #include "net/http/script.h"
 #include "net/master/server.h"
 #include "script/execution_context.h"
+#include "script/member_tags.h"
 #include "script/traits/containers.h"
 #include "system/packs/data.h"
 #include "system/paths.h"
@@ -45,7 +46,7 @@ MW_CLASS_TABLE(CGameDrovalinkPage) = {
         FIELD(LinksInhibited, .Access = kReadWrite),
         FIELD(ScriptText, .Access = kRead),
         METHOD(GetClassChildren, "Class", "Frame", "Recursive"),
-        NODE(GetClassChildren_Result, CGameDrovalinkControl, .Access = kRead),
+        NODE(GetClassChildren_Result, CGameDrovalinkControl, .Access = kRead, .Tags = kForScripts | kOfLastCall),
         NODE(Elements, CGameDrovalinkControl, .Access = kRead, .Tags = kForTools),
     },
 };
@@ -289,7 +290,7 @@ void CGameDrovalinkPage::OnInputEvent(const SInputValue& event)
     constexpr u32 kFirstKey = 0x10000; // below: characters
     const bool isKey = event.Input == Input("_TextChar") && event.Value >= kFirstKey;
     const bool isLeaving = isKey && event.Value == SInputKey("ESCAPE") << 16;
-    if (isKey && MainFrame && !MainFrame->GetFrame().HasCapturedFocus())
+    if (isKey && MainFrame && !MainFrame->GetFrame().GetRoot().HasCapturedFocus()) // nothing is typed anywhere
         AddEvent(EDrovalinkEvent::KeyPress, nullptr, event.Value);
     m_HasUserAction &= !isLeaving && event.Input != PlayAction("Menu"); // that shall come, and nothing else
 }
@@ -343,9 +344,11 @@ void CGameDrovalinkPage::RemoveElement(CGameDrovalinkControl& element)
     m_PlayerLists.erase(element.GetPageIndex());
 }
 
+// A script may be going through what it has found.
 void CGameDrovalinkPage::OnUnloaded()
 {
-    std::erase_if(GetClassChildren_Result, [](const auto& each) { return !each->GetPage(); });
+    for (CMwNodRef<CGameDrovalinkControl>& each : GetClassChildren_Result)
+        if (each && !each->GetPage()) each = nullptr;
 }
 
 void CGameDrovalinkPage::AddEntry(CGameDrovalinkEntry& entry) { m_Entries[entry.GetPageIndex()] = &entry; }

@@ -2,6 +2,7 @@
 
 #include "control/lookup.h"
 #include "game/players/avatar.h"
+#include "game/players/player_services.h"
 #include "game/players/player_tags.h"
 #include "game/scores/high_score.h"
 #include "plug/file/bitmap.h"
@@ -16,7 +17,8 @@ CPlayerCell::SRow::SRow(const SDrovalinkPlayer& player)
     : SRow(player.Status, player.Player->Name, player.Player->GetLogin())
 {
     const CGamePlayerInfo& info = *player.Player;
-    if (info.Avatar) Avatar = info.Avatar->GetImage(CGameAvatar::Normal);
+    IsPictured = PlayerServices.ShowsAvatars();
+    if (info.Avatar && IsPictured) Avatar = info.Avatar->GetImage(CGameAvatar::Normal);
     Zone = info.ZoneBitmap;
     CountryName = player.CountryName;
     if (info.Ladder.LadderRank != SPlayerLadderInfo::kUnknown)
@@ -101,7 +103,7 @@ void CPlayerCell::ShowRow(const SRow& row)
     ShowPicture(m_StaminaAction.Get(), status.StaminaActionImage);
     ShowPicture(m_Zone.Get(), row.Zone);
     if (m_HasTags && row.Player)
-        m_Tags.Show(row.Player.Get(), CGameAvatar::Normal, true);
+        m_Tags.Show(row.IsPictured ? row.Player.Get() : nullptr, CGameAvatar::Normal, true);
     else
         ShowPicture(m_Avatar.Get(), row.Avatar);
     SetControlText(m_Country.Get(), row.CountryName);

@@ -24,7 +24,7 @@ public:
         CFastStringInt CountryName = {}, LadderRank = {};
         CMwNodRef<CGamePlayerInfo> Player = {}; // null: he is not here
         GmColor Color{ 1, 1, 1 };
-        bool IsInTeam = false;
+        bool IsInTeam = false, IsPictured = true;
     };
 
     explicit CPlayerCell(CControlContainer& card);

@@ -1,3 +1,4 @@
+#include "control/entry.h"
 #include "control/frame_styled.h"
 #include "control/text.h"
 #include "core/log.h"
@@ -132,11 +133,61 @@ TEST_F(PageScripts, MayUnloadWhatWasClicked)
     const CMwNodRef<CControlBase> label = Find("a").Control, entry = Find("e").Control;
     label->OnAction();
     Update();
-    EXPECT_EQ(Out(), "a0");
+    EXPECT_EQ(Out(), "a2");
     EXPECT_TRUE(Page->GetEntries().empty());
     for (CControlBase* control : { label.Get(), entry.Get() }) control->OnAction(); // the user clicks on
     Update();
-    EXPECT_EQ(Out(), "a0");
+    EXPECT_EQ(Out(), "a2");
+}
+
+TEST_F(PageScripts, WorkWithTheirElements)
+{
+    const struct {
+        const char *Text, *Says;
+    } cases[] = {
+        { "for (I, 1, 3) { declare Integer Index for A; Index += I; Say(\"\" ^ Index ^ \" \"); }", "1 3 6 " },
+        // What was found stays known after the next search.
+        { "declare CYvControl[] All; Page.GetClassChildren(\"x\", Page.MainFrame, True);"
+          "foreach (X, Page.GetClassChildren_Result) All.add(X); Page.GetClassChildren(\"y\", Page.MainFrame, True);"
+          "foreach (X, Page.GetClassChildren_Result) All.add(X); foreach (X, All) { X.Hide(); Say(X.ControlId); }",
+          "fbac" },
+        { "Page.GetClassChildren(\"x\", Page.MainFrame, True); foreach (X, Page.GetClassChildren_Result) X.Unload();"
+          "foreach (X, Page.GetClassChildren_Result) if (X == Null) Say(\"-\"); Say(\"\" ^ "
+          "Page.MainFrame.Controls.count);",
+          "---2" },
+        { "A.Unload(); A.Unload(); Say(\"on\");", "on" },
+        { "A.Unload(); Say(\"on\"); A.Hide(); Say(\"!\");", "on" },
+        // Panels slide by steps.
+        { "A.PosnX = 0.; Say(\"\" ^ A.PosnX); while (A.PosnX != 60.) A.PosnX += 5.; Say(\" \" ^ A.PosnX);",
+          "0.0 60.0" },
+        { "A.PosnY = -6.; while (A.PosnY < 0.) A.PosnY += 0.1; Say(\"\" ^ A.RelativePosition);", "<0.0, 0.0, 0.0>" },
+    };
+    for (const auto& [text, says] : cases) {
+        SCOPED_TRACE(text);
+        Show(Script(std::string("declare A <=> Page.GetFirstChild(\"a\"); ") + text) +
+             "<frame id='f' class='x'><label id='a' class='x'/></frame><label id='b' class='x'/><quad id='c' "
+             "class='y'/>");
+        Update();
+        EXPECT_EQ(Out(), says);
+    }
+}
+
+// A field of the chat, of the browser's bar or of an editor has the focus.
+TEST_F(PageScripts, HearNoKeysThatAreTypedElsewhere)
+{
+    Run("foreach (Event, PendingEvents) Say(Event.CharPressed);");
+    const auto field = Add<CControlEntry>("Field");
+    const auto press = [&] {
+        Page->OnInputEvent({ Input("_TextChar"), SInputKey("F9") << 16 });
+        Update();
+    };
+    Update();
+    ASSERT_TRUE(FocusControl(*field));
+    press();
+    EXPECT_EQ(Out(), "");
+    Unfocus(field.Get());
+    press();
+    EXPECT_NE(Out(), "");
 }
 
 TEST_F(PageScripts, GoOnWhileTheNextTextHasErrors)

@@ -69,13 +69,22 @@ static void EnterMainMenu(CGameCtnApp& app)
     SaveAudioVolumesToConfig(app);
 }
 
+// Nobody sits before a server: until its tools want something, it sees to its line.
+static CMwRoutineOf<EMenuResult> WaitForTools(CGameCtnApp& app)
+{
+    CMwRoutineOf<EMenuResult> menus = app.Menus->DoMenus();
+    CMwRoutine signIn = RunBranch(SignInServer(app));
+    for (; menus.Resume(); co_await NextFrame()) signIn.Resume();
+    co_return co_await std::move(menus);
+}
+
 static CMwRoutine RunMainMenu(CGameCtnApp& app)
 {
     EnterMainMenu(app);
     SetAdvertisingContext(app, nullptr, true);
     const CMwNodRef<CGameCtnMenus> menus = app.Menus;
     EMenuNext next = EMenuNext::NextResult;
-    EMenuResult result = co_await menus->DoMenus();
+    EMenuResult result = co_await (app.Game.IsServer ? WaitForTools(app) : menus->DoMenus());
     SetAdvertisingContext(app, nullptr);
     for (; result != EMenuResult::None; result = std::exchange(menus->MenuResult, EMenuResult::None)) {
         menus->MenuResult = EMenuResult::None;

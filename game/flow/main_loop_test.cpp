@@ -94,6 +94,26 @@ TEST_F(MainLoop, AServerComesToItsMenusByItself)
     EXPECT_FALSE(Game->BasicDialogs->IsDialogShown());
 }
 
+// After a power cut it is up before its router.
+TEST_F(MainLoop, AServerSignsInWhenItsLineIsThere)
+{
+    Open({}, true, [&] {
+        const auto ann = CreatePlayerProfile(*Game, u"Ann");
+        ann->EnsureAccountSettings().OnlineLogin = "ann";
+        ann->EnsureAccountSettings().SetPassword("secret");
+        ann->EnsureAccountSettings().RememberOnlinePassword = true;
+        SavePlayerProfile(*ann);
+    });
+    Play();
+    Core->SetFixedStep(true, 1000);
+    Frames(200);
+    EXPECT_EQ(Flow->IdentifyCount, 0u);
+    Flow->Internet = CLoggingFlow::EInternet::Answers;
+    Frames(70);
+    EXPECT_EQ(Flow->IdentifyCount, 1u);
+    EXPECT_EQ(Menus->VisitCount, 1u);
+}
+
 TEST_F(MainLoop, ANewPlayerMayRefuseTheAccountOfTheCommandLine)
 {
     Open({}, false, [&] {

@@ -2,6 +2,7 @@
 #include "game/flow/main_loop.h"
 #include "game/map/catalog/collection.h"
 #include "game/menu_pages/platform/skin_pages.h"
+#include "game/mobils/skins.h"
 #include "game/profile/chunks/vehicles_settings.h"
 #include "game/titles/title.h"
 #include "scene/vehicles/vehicle.h"
@@ -97,6 +98,14 @@ TEST_F(Skins, AreChosenFromTheEditorsPage)
     EXPECT_FALSE(Pages.Press("CardBack"));
     EXPECT_EQ(Pages.GetPage(), "FrameEditors");
     EXPECT_FALSE(Pages.GetChooser());
+}
+
+// All would stand still while somebody's skin is unpacked.
+TEST_F(Skins, OfOthersHoldNoHugePictures)
+{
+    Cars.AddSkin("Car", "Huge.zip", { { "Diffuse.dds", std::string(25 << 20, ' ') } });
+    EXPECT_TRUE(IsSlowToWear(*Cars.Skins.back()));
+    EXPECT_FALSE(IsSlowToWear(*Cars.Skins[0]));
 }
 
 TEST_F(Skins, OfTheProfileAreKept)

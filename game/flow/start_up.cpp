@@ -30,9 +30,11 @@
 #include "game/profile/identity.h"
 #include "game/profile/profile.h"
 #include "game/session/network.h"
+#include "game/session/wait.h"
 #include "hms/view/viewport.h"
 #include "net/http/client.h"
 #include "net/master/account_rules.h"
+#include "net/master/errors.h"
 #include "system/config/config.h"
 #include "system/file_operations.h"
 #include "system/unseen_files.h"
@@ -377,6 +379,18 @@ static CMwRoutine FindPlayer(CGameCtnApp& app, bool& isOnline)
     co_await app.Flow->WaitForWarning();
 }
 
+static CMwRoutineOf<bool> SignIn(CGameCtnApp& app)
+{
+    const bool isOnline =
+        co_await FindMasterServer(app) && co_await SettleAccount(app, !app.Game.IsServer, false) == EAccount::Settled;
+    TieToCurrentProfile(app);
+    if (!isOnline) co_return false;
+    co_await TakeOnlineProfile(app);
+    ShowNews(app, "TavokLiveFrame");
+    co_await GoOnline(app);
+    co_return app.Game.IsConnectedToMasterServer;
+}
+
 CMwRoutineOf<bool> SignInFromMenus(CGameCtnApp& app)
 {
     constexpr const char16_t* kQuestion = u"You are not connected to an online account.";
@@ -385,14 +399,21 @@ CMwRoutineOf<bool> SignInFromMenus(CGameCtnApp& app)
     co_await DisconnectFromInternet(app); // as who he was before
     TieToCurrentProfile(app);             // without his account he is somebody else
     if (!app.Game.Profile->HasOnlineAccount()) ForgetGivenAccount(app);
-    const bool isOnline =
-        co_await FindMasterServer(app) && co_await SettleAccount(app, true, false) == EAccount::Settled;
-    TieToCurrentProfile(app);
-    if (!isOnline) co_return false;
-    co_await TakeOnlineProfile(app);
-    ShowNews(app, "TavokLiveFrame");
-    co_await GoOnline(app);
-    co_return app.Game.IsConnectedToMasterServer;
+    co_return co_await SignIn(app);
+}
+
+CMwRoutine SignInServer(CGameCtnApp& app)
+{
+    constexpr u32 kPause = 60'000, kDay = 86'400'000;
+    const auto hasAccount = [&] {
+        return app.Game.Profile && (app.Game.Profile->HasOnlineAccount() || !GetOption(app, "/login").empty());
+    };
+    for (u32 pause = kPause;;) {
+        co_await WaitUntil([] { return false; }, pause);
+        if (app.Game.IsConnectedToMasterServer || !hasAccount() || co_await SignIn(app)) continue;
+        const CGameMasterServer* const server = app.Game.MasterServer.Get();
+        pause = server && IsLoginRefused(server->LastError) ? kDay : kPause; // no password again and again
+    }
 }
 
 // What goes wrong in a step ends that alone. Nobody comes to the menus without a profile.

@@ -14,3 +14,5 @@ CMwRoutine RunStartUp(CGameCtnApp& app);
 
 // Later: who has stayed offline, or has left his account, is asked whether he wants to sign in. True: he is online.
 CMwRoutineOf<bool> SignInFromMenus(CGameCtnApp& app);
+// On a server whose line was not there when it was started: it tries for as long as it takes.
+CMwRoutine SignInServer(CGameCtnApp& app);

@@ -4,6 +4,7 @@
 #include "core/chunk_rows.h"
 #include "game/players/avatar.h"
 #include "game/players/player_info.h"
+#include "game/players/player_services.h"
 #include "plug/file/bitmap.h"
 #include "system/packs/pack_desc.h"
 
@@ -97,7 +98,7 @@ void CGamePlaygroundControlBoPlayers::ShowSlot(const SSlot& slot, const SEntry& 
         slot.Name->Label = entry.Player ? entry.Player->Name : CFastStringInt();
         slot.Name->Draw();
     }
-    CGameAvatar* const avatar = entry.Player ? entry.Player->Avatar.Get() : nullptr;
+    CGameAvatar* const avatar = entry.Player && PlayerServices.ShowsAvatars() ? entry.Player->Avatar.Get() : nullptr;
     CPlugBitmap* const image = avatar ? avatar->GetImage(CGameAvatar::Normal) : nullptr;
     SetControlVisible(slot.Avatar.Get(), image);
     if (!image || !slot.Avatar) return;

@@ -1,10 +1,15 @@
 #include "control/label.h"
 #include "control/lookup.h"
 #include "control/quad.h"
+#include "game/current_game.h"
 #include "game/hud/control_bo_players.h"
 #include "game/hud/control_messages.h"
 #include "game/hud/control_scores.h"
+#include "game/players/avatar.h"
 #include "game/players/player_info.h"
+#include "game/players/player_services.h"
+#include "plug/file/bitmap.h"
+#include "system/packs/pack_desc.h"
 #include "tests/controls.h"
 #include "tests/members.h"
 
@@ -58,6 +63,36 @@ TEST_F(HudFrames, MessagesComeAndGo)
     for (char16_t name = 'A'; name < 'G'; ++name) frame->AddMessage(7000, { name });
     frame->Update(7000);
     EXPECT_EQ(TextOf(*frame, 0) + TextOf(*frame, 4), u"FB");
+}
+
+// The player sees no pictures once he wants none, and all of them again.
+TEST_F(HudFrames, ShowPicturesOfOthersToWhoWantsThem)
+{
+    const CMwNodRef<CPlugBitmap> picture = new CPlugBitmap;
+    CurrentGame().DefaultAvatar = picture.Get();
+    const CMwNodRef<CGamePlayerInfo> bob = new CGamePlayerInfo;
+    bob->Avatar = new CGameAvatar;
+    const auto messages = AddFrame<CGamePlaygroundControlMessages>("MessageModel", NewCard({ "IconAvatar" }));
+    const auto players = AddFrame<CGamePlaygroundControlBoPlayers>("CardModelPlayer", NewCard({ "IconPlayerAvatar" }));
+    const auto scores = AddFrame<CGamePlaygroundControlScores>("CardModelPlayer", NewCard({ "IconPlayerAvatar" }));
+    const auto isSeen = [](CControlFrame& frame, const char* name) {
+        return FindControlByName(static_cast<CControlContainer*>(frame.GetChilds()[0].Get()), name)->GetIsVisible();
+    };
+    const auto before = PlayerServices.ShowsAvatars;
+    u32 now = 0;
+    for (const bool isWanted : { true, false, true }) {
+        PlayerServices.ShowsAvatars = [=] { return isWanted; };
+        messages->AddMessage(now += 1000, u"Hi", bob.Get());
+        messages->Update(now);
+        players->SetPlayers({});
+        players->SetPlayers({ { bob, false } });
+        scores->SetPlayers({ { .Player = bob } }, false);
+        EXPECT_EQ(isSeen(*messages, "IconAvatar"), isWanted);
+        EXPECT_EQ(isSeen(*players, "IconPlayerAvatar"), isWanted);
+        EXPECT_EQ(isSeen(*scores, "IconPlayerAvatar"), isWanted);
+    }
+    PlayerServices.ShowsAvatars = before;
+    CurrentGame().DefaultAvatar = nullptr;
 }
 
 TEST_F(HudFrames, MessagesMayWaitForTheOneBefore)

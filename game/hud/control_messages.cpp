@@ -4,6 +4,7 @@
 #include "core/chunk_rows.h"
 #include "game/players/avatar.h"
 #include "game/players/player_info.h"
+#include "game/players/player_services.h"
 #include "plug/file/bitmap.h"
 #include "system/packs/pack_desc.h"
 
@@ -124,11 +125,12 @@ void CGamePlaygroundControlMessages::ShowLine(u32 index, u32 nowMs)
     }
     if (std::exchange(message->Line, index) == index) return;
     SetControlText(line.Text.Get(), message->Text);
-    CGameAvatar* const avatar = message->Player ? message->Player->Avatar.Get() : nullptr;
+    CGamePlayerInfo* const player = PlayerServices.ShowsAvatars() ? message->Player.Get() : nullptr;
+    CGameAvatar* const avatar = player ? player->Avatar.Get() : nullptr;
     SetControlVisible(line.Avatar.Get(), avatar);
     if (avatar && line.Avatar) {
         line.Avatar->Bitmap = avatar->GetImage(message->AvatarVariant);
         line.Avatar->Draw();
     }
-    line.Tags.Show(message->Player.Get(), message->AvatarVariant);
+    line.Tags.Show(player, message->AvatarVariant, true);
 }

@@ -54,7 +54,8 @@ void CGhostNames::Show()
             if (!mobil || std::ranges::find(m_Names, ghost, &SName::Ghost) != m_Names.end()) continue;
             SHud3dMarker& label = AddObjectMarker(*mobil);
             label.Text = ghost->Driver.Nickname;
-            if (const auto avatar = PlayerServices.FindAvatar(ghost->Driver.AvatarName))
+            const bool isShown = PlayerServices.ShowsAvatars();
+            if (const auto avatar = isShown ? PlayerServices.FindAvatar(ghost->Driver.AvatarName) : nullptr)
                 label.Avatar = avatar->GetImage(CGameAvatar::Normal);
             m_Names.push_back({ ghost, &label });
         }

@@ -62,13 +62,16 @@ bool CLayerPages::MayBegin() const
 void CLayerPages::Load(CGamePlaygroundUILayer& layer) const
 {
     const auto document = std::make_shared<CXmlTree>();
-    if (!DrovalinkWrapPageText(layer.GetPage(), document.get())) { // its author looks for it
-        Log(Format("A page is not shown. Line %d: %s", document->ErrorRow(), document->ErrorDesc()));
+    const bool isRead = DrovalinkWrapPageText(layer.GetPage(), document.get());
+    const TiXmlElement* const root = isRead ? document->FirstChildElement("drovalink") : nullptr;
+    if (!root) { // its author looks for it
+        Log(isRead ? CFastString("A page is not shown: its root is no drovalink.")
+                   : Format("A page is not shown. Line %d: %s", document->ErrorRow(), document->ErrorDesc()));
         return Drop(layer);
     }
     SGameDrovalinkPageParams params = m_Params;
     params.Number = layer.GetPageCounter();
     const CMwNodRef<CGameDrovalinkPage> former =
         std::exchange(layer.LocalPage, CMwNodRef<CGameDrovalinkPage>(new CGameDrovalinkPage(std::move(params))));
-    layer.LocalPage->LoadFromXml(document->RootElement(), document, former);
+    layer.LocalPage->LoadFromXml(root, document, former);
 }

@@ -135,7 +135,8 @@ void CGameSkinnedMobils::Dress(SRecord& record, CGameCtnObjectInfo& info)
     SGameMobilSkinDesc desc = record.Desc;
     desc.SkinPacks.clear();
     record.Worn = GetHere(record.Desc);
-    for (const SWornSkin& worn : record.Worn) desc.SkinPacks.push_back(worn.Skin);
+    for (const SWornSkin& worn : record.Worn)
+        if (desc.Usage != kMobilOfOther || !IsSlowToWear(*worn.Skin)) desc.SkinPacks.push_back(worn.Skin);
     AttachVisModel(Looks, info, desc, *record.Mobil, record.Viewport.Get());
 }
 

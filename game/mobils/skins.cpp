@@ -73,6 +73,14 @@ static bool MayWear(CGameCtnObjectInfo& info, CSystemPackDesc& skin, s32 usage)
     return false;
 }
 
+bool IsSlowToWear(CSystemPackDesc& skin)
+{
+    constexpr u64 kMost = 24 << 20; // as a picture of 4096 x 4096 takes, with its smaller versions
+    CSystemFids* const files = skin.GetContainerFolder().Folder;
+    return files && std::ranges::any_of(files->GetAllChildFidByClassId(0xFFFFFFFF),
+                                        [](const CSystemFid* file) { return file->GetSize() > kMost; });
+}
+
 static CSystemPackDesc* FindModelIn(CSystemPackDesc& skin)
 {
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;

@@ -17,5 +17,8 @@ enum EMobilUsage : s32 {
 std::vector<CMwNodRef<CSystemPackDesc>>
 ChooseSkinPacks(CGameCtnObjectInfo& info, const std::vector<CMwNodRef<CSystemPackDesc>>& wished, s32 usage);
 
+// Its files are unpacked at once, and a small archive may hold large ones: a game would stand still for seconds.
+bool IsSlowToWear(CSystemPackDesc& skin);
+
 // False when an image that is also seen from afar does not load, or has no smaller versions of itself.
 bool CheckSkinFile(const CPlugGameSkin& skin, CSystemPackDesc& pack);

@@ -232,7 +232,7 @@ void CGameCtnNetServerInfo::ArchiveTeams(CClassicArchive& archive)
     }
 }
 
-// New fields belong in here: older programs step over them.
+// New fields belong in here, or in ArchiveFurtherState: older programs step over them.
 static void SkipFurtherData(CClassicArchive& archive)
 {
     u32 size = 0;
@@ -257,7 +257,18 @@ void CGameCtnNetServerInfo::ArchiveState(CClassicArchive& archive, EServerInfoUp
         ArchiveTeams(archive);
         DoFields(archive, SettingsValue, SettingsName);
     }
-    SkipFurtherData(archive);
+    ArchiveFurtherState(archive);
+}
+
+void CGameCtnNetServerInfo::ArchiveFurtherState(CClassicArchive& archive)
+{
+    u8 areHornsOff = DisableHorns;
+    u32 size = sizeof areHornsOff;
+    DoFields(archive, size);
+    if (archive.IsWriting || size >= sizeof areHornsOff) DoFields(archive, areHornsOff);
+    if (archive.IsWriting) return;
+    AreHornsOff = size != 0 && areHornsOff;
+    archive.SkipData(size - std::min<u32>(size, sizeof areHornsOff));
 }
 
 void CGameCtnNetServerInfo::Archive(CClassicArchive& archive)

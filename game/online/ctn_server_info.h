@@ -86,6 +86,7 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     bool IsBuddy_HackForServerInfoUsedAsPlayer = false, IsFavourite = false;
     bool EFlag = false; // the master server's
     bool AllowDownload = true, DisableHorns = false;
+    bool AreHornsOff = false;                                       // on the server where the player is
     bool AutoSaveReplays = true, AutoSaveValidationReplays = false; // on the server
     bool UsesChangingSeed = false, NextUsesChangingSeed = false;    // to validate runs
     s32 ClientInputsMaxLatency = 0;                                 // ms; 0: by itself
@@ -125,6 +126,7 @@ private:
     void ArchivePlaces(CClassicArchive& archive);
     void ArchiveGameFlags(CClassicArchive& archive);
     void ArchiveTeams(CClassicArchive& archive);
+    void ArchiveFurtherState(CClassicArchive& archive);
     void ArchiveDetails(CClassicArchive& archive);
     void MakeTeamProfile(u32 team);
     void OnTeamProfileChanged();

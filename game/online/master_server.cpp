@@ -102,6 +102,7 @@ void CGameMasterServer::EndSession(const CFastStringInt& reason)
     CurrentGame().IsConnectedToMasterServer = false;
     Session = "1";
     RequestCipher = nullptr;
+    m_Refusal.clear();
     ClearKeys();
     ClearUsedTokens();
     OnlineProfile = {};
@@ -183,9 +184,10 @@ bool CGameMasterServer::CheckRequest(CGameMasterServerRequest& request)
 }
 
 // The player has signed in elsewhere, or his password is another one now: these say nothing but who asks. What names
-// others, too, may be refused because of them.
+// others, too, may be refused because of them. But a server asks hardly anything else.
 static bool IsSessionRefused(const CGameMasterServerRequest& request)
 {
+    if (CurrentGame().IsServer && request.Name == "LiveUpdate") return IsLoginRefused(request.ErrorCode);
     constexpr std::string_view kAboutHimself[] = {
         "Connect", "GetBuddies", "GetOnlineProfile", "GetSubscribedGroups", "GetTitlePlayerInfos", "Search"
     };
@@ -211,14 +213,36 @@ void CGameMasterServer::OnRequestFinished(CNetMasterServerRequest& finished)
     const std::weak_ptr<const void> life = GetLife();
     request.TellEnd();
     if (life.expired() || !IsConnected || IsClosing || !IsSessionRefused(request)) return;
+    if (!m_Refusal.empty()) return; // it is known
     // Without a session a host would let in whoever says a login, and be listed no more, and a guest would see nobody's
-    // skins: so a game goes on by the one that it has. Before a server nobody sits who could sign in again: it does so
-    // with its next keys.
+    // skins: so a game goes on by the one that it has. Before a server nobody sits: it signs in again.
     const CFastStringInt reason = request.ErrorMessage.empty() ? GetErrorText(kNetNotConnected) : request.ErrorMessage;
     if (CurrentGame().IsServer)
         Log("The master server refuses the session: " + ToUtf8(reason));
-    else if (!ServerInfo || ServerInfo->IsIdle())
-        EndSession(reason);
+    else if (!IsGameOn())
+        return EndSession(reason);
+    if (request.Name != "Connect") {
+        if (CurrentGame().IsServer) m_KeysDue = 0;
+        return;
+    }
+    m_Refusal = reason;
+    if (OnlineSession) OnlineSession->OnSignInRefused(reason);
+}
+
+bool CGameMasterServer::IsGameOn() const { return ServerInfo && !ServerInfo->IsIdle(); }
+
+// What the master server has signed, and the keys for it, count for some time. Without new ones a server that runs for
+// long would let nobody in any more. Nor would anybody find it once its line has another address: the answer tells it.
+void CGameMasterServer::StaySignedIn()
+{
+    constexpr u32 kPause = 60'000, kAddressAge = 600'000, kDay = 86'400'000;
+    const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs, age = now - m_ConnectTime;
+    if (!m_Refusal.empty()) { // no password is refused again and again
+        if (!CurrentGame().IsServer && !IsGameOn()) return EndSession(std::exchange(m_Refusal, {}));
+        if (!CurrentGame().IsServer || age < kDay) return;
+    }
+    const bool isHost = ServerInfo && ServerInfo->IsServer();
+    if (IsTimeReached(now, m_KeysDue) ? age >= kPause : isHost && age >= kAddressAge) RenewKeys();
 }
 
 void CGameMasterServer::Update()
@@ -236,7 +260,7 @@ void CGameMasterServer::Update()
     }
     const bool isDue = LiveUpdate_Last == 0 || timer.NowMs - LiveUpdate_Last >= GetLiveUpdatePeriod();
     if (LiveUpdate_Needed && IsConnected && isDue) SendLiveUpdate();
-    if (IsConnected && IsTimeReached(timer.NowMs, m_KeysDue)) RenewKeys();
+    if (IsConnected) StaySignedIn();
 }
 
 static bool IsTooLong(const TiXmlElement& element)

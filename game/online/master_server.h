@@ -204,6 +204,8 @@ private:
     void ReadConnect(const CGameMasterAnswer& answer);
     void ReadSignatures(const CGameMasterAnswer& answer);
     void ReadKeys(const CGameMasterAnswer& answer);
+    bool IsGameOn() const; // with others
+    void StaySignedIn();
     void RenewKeys();
     void ReadOnlineProfile(const CGameMasterAnswer& answer);
     FRequestFor<FChunkInfos> AskForChunks(const char* request, CFastString title, u32 pageValue);
@@ -221,6 +223,8 @@ private:
     bool LiveUpdate_Needed = false;
     u32 LiveUpdate_Last = 0;    // ms
     u32 m_KeysDue = 0xFFFFFFFF; // when new ones are asked for, ms
+    u32 m_ConnectTime = 0;      // when the player was last signed in, ms
+    CFastStringInt m_Refusal;   // why he cannot be again, while a game goes on
     struct {
         CFastString Address, Path;
         u32 Port = 0;

@@ -28,6 +28,7 @@ struct SGamePlayerServices {
     std::function<CMwNodRef<CGameAvatar>(const CFastStringInt& name)> FindAvatar = [](auto&&) {
         return CMwNodRef<CGameAvatar>();
     };
+    std::function<bool()> ShowsAvatars = [] { return true; }; // those of others
 
     std::function<void(CGamePlayerProfile&)> OnNickNameChanged = [](auto&&) {}; // it is kept, and shown everywhere
     // The session of his account is over, and with it what others keep for that: game/flow/account/leaving.cpp. The

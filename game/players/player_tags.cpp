@@ -154,13 +154,13 @@ void CGamePlayerInfo::ReadTags(CZipReader& pack, u64 packSize, bool addNames)
     const TiXmlElement* const root = xml.FirstChildElement("tags");
     if (!root || NormalizeLogin(XmlReadElementText(root->FirstChildElement("login")), false) != GetLogin()) return;
     CTagPictures pictures(pack, packSize);
+    const SPlayerTagSelection former = TagSelection;
+    if (addNames) TagSelection = {}; // one entry for each tag: both are known by the same place
     for (const TiXmlElement* entry = root->FirstChildElement("tag"); entry; entry = entry->NextSiblingElement("tag")) {
         const CMwNodRef<CGamePlayerTagData> tag = ReadTag(*entry, pictures);
         if (!tag) continue;
         Tags.push_back(tag);
-        const CFastString name = XmlReadElementText(entry->FirstChildElement("name"));
-        std::vector<SPlayerTagSelection::SEntry>& names = TagSelection.Entries;
-        if (addNames && std::ranges::find(names, name, &SPlayerTagSelection::SEntry::Name) == names.end())
-            names.push_back({ .Name = name });
+        if (addNames) TagSelection.Entries.push_back({ .Name = XmlReadElementText(entry->FirstChildElement("name")) });
     }
+    if (addNames) ApplyTagSelection(former, TagSelection);
 }

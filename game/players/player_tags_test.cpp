@@ -107,6 +107,31 @@ TEST(PlayerTags, CountAsFarAsTheyAreSigned)
     EXPECT_EQ(icon(4), "TagTypeBronze") << "of type 7";
 }
 
+// His own screen and those of others find them by their places.
+TEST(PlayerTags, KeepTheirPlaces)
+{
+    CInstallation files;
+    files->OnRegistered();
+    CGamePlayerInfo ann;
+    ann.SetLogin("ann");
+    const auto load = [&](const std::string& file, std::initializer_list<const char*> names) {
+        std::string tags = "<tags><login>ann</login>";
+        for (const std::string name : names)
+            tags += "<tag><name>" + name + "</name><type>1</type><comment>" + name +
+                    "</comment><deliverer>Bob</deliverer><image>a.tga</image></tag>";
+        files.Disk.Write("user/" + file, ZipOf({ { "Tags.xml", tags + "</tags>" } }, false));
+        ann.SetTagsPack(
+            &CSystemPackManager::s_Instance->GetPackDescForFid(*files->GetUserFolder()->GetFidByPath(Widen(file))));
+        ann.LoadTags(nullptr, true);
+    };
+    load("a.zip", { "cup", "cup", "gold" });
+    EXPECT_EQ(ann.TagSelection.Entries.size(), 3u);
+    ann.TagSelection.Shown = { 2 };
+    load("b.zip", { "new", "cup", "cup", "gold" });
+    ASSERT_TRUE(ann.GetShownTag(0));
+    EXPECT_EQ(ann.GetShownTag(0)->Comment, u"gold");
+}
+
 TEST(PlayerTags, ShowWhatTheOtherListShows)
 {
     const SPlayerTagSelection source = { .Entries = { { "a", true }, { "b", true }, { "c", false } },

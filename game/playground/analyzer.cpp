@@ -3,6 +3,7 @@
 #include "audio/port.h"
 #include "control/lists/grid.h"
 #include "control/panels/display_graph.h"
+#include "control/text/text_edition.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "core/commands/frame_moments.h"
 #include "core/stats_value.h"
@@ -216,7 +217,9 @@ CFastString FormatCompactCount(u32 count)
 CFastString ShortenMiddle(const CFastString& text)
 {
     constexpr size_t kLongest = 31, kEnd = 14;
-    return text.size() <= kLongest ? text : text.substr(0, kEnd) + "..." + text.substr(text.size() - kEnd);
+    const std::u32string letters = ToCharacters(FromUtf8(text));
+    if (letters.size() <= kLongest) return text;
+    return ToUtf8(FromCharacters(letters.substr(0, kEnd) + U"..." + letters.substr(letters.size() - kEnd)));
 }
 
 static void SetLine(CControlLabel& label, const CFastString& text)

@@ -104,21 +104,22 @@ void CPlaygroundChat::ShowLines(u32 nowMs)
 {
     constexpr u32 kSenderMs = 3000;
     const auto& chat = m_Session->Chat;
-    SFrame& frame = GetShown();
     u32 newest = 0;
     const CFastStringInt text = MakeChatPage(chat.Lines, m_IsFolded ? &newest : &m_Scroll);
-    SetControlText(frame.Text.Get(), text);
+    SetControlText(GetShown().Text.Get(), text);
+    const auto showSender = [this](CGamePlayerInfo* player, u32 expression) { // also where the chat is folded to
+        for (SFrame* const frame : { &m_Open, &m_Folded }) frame->Sender.Show(player, expression);
+    };
     if (!chat.Lines.empty() && m_NewestLine != chat.Lines[0]) {
         m_NewestLine = chat.Lines[0];
         CGameNetPlayerInfo* const sender = FindPlayerInfoById(*m_Session, u8(chat.Keys[0]));
         const bool isWhole =
             sender && sender->IsKindOf(ClassIdOf<CGamePlayerInfo>) && CanDisplayAvatars(*m_Playground.App);
-        frame.Sender.Show(isWhole ? static_cast<CGamePlayerInfo*>(sender) : nullptr,
-                          GetExpressionFromText(chat.Texts[0]));
+        showSender(isWhole ? static_cast<CGamePlayerInfo*>(sender) : nullptr, GetExpressionFromText(chat.Texts[0]));
         m_SenderTime = nowMs;
     }
     if (!m_SenderTime || nowMs - *m_SenderTime <= kSenderMs) return;
-    frame.Sender.Show(nullptr, 0);
+    showSender(nullptr, 0);
     m_SenderTime.reset();
 }
 

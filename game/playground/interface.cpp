@@ -431,7 +431,9 @@ void CGamePlaygroundInterface::ShowNotice(const SGameUINotice& notice)
         app->AudioPort->PlayOneShotVariant(NoticeSounds[sound].Get(), variant, EAudioBalanceGroup::GameUI,
                                            CAudioSound::kNoGroup);
     const bool isWhole = player && player->IsKindOf(ClassIdOf<CGamePlayerInfo>);
-    ShowMessage(notice.Text, isWhole ? static_cast<CGamePlayerInfo*>(player) : nullptr, u32(notice.AvatarVariant));
+    // Else the label takes a name between bars for a remark on its translation.
+    const CFastStringInt text = (notice.Text.starts_with(u'|') ? u"||" : u"") + notice.Text;
+    ShowMessage(text, isWhole ? static_cast<CGamePlayerInfo*>(player) : nullptr, u32(notice.AvatarVariant));
 }
 
 void CGamePlaygroundInterface::OnPlayerSelected(CGamePlayerInfo& player)

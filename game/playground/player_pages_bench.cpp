@@ -176,15 +176,16 @@ static void StillPages(benchmark::State& state, const char* element)
 BENCHMARK_CAPTURE(StillPages, texts, "<label text='abc def'/>")->Iterations(1);
 BENCHMARK_CAPTURE(StillPages, lists, "<playerlist/>")->Iterations(1);
 
-// One text in lines as narrow as a letter: as long as a page, or as long as may be shown.
-static void LongTexts(benchmark::State& state, size_t length)
+// One text in lines as narrow as a letter: as long as a page, or as long as may be shown. Then one word in wide lines.
+static void LongTexts(benchmark::State& state, const char* size, const char* word, size_t length)
 {
-    const CFastString words = Repeat("a ", length);
+    const CFastString words = Repeat(word, length);
     ShowPages(state, 255, [&](const auto& layers, u32 frame) {
         for (u32 i = 0; i < 20; ++i)
-            layers[(20 * frame + i) % layers.size()]->SetPage("<label sizen='1 9' autonewline='1' text='" + words +
-                                                              "'/>");
+            layers[(20 * frame + i) % layers.size()]->SetPage(
+                CFastString("<label autonewline='1' textsize='1' sizen='") + size + "' text='" + words + "'/>");
     });
 }
-BENCHMARK_CAPTURE(LongTexts, whole, 0x1FF00)->Iterations(1);
-BENCHMARK_CAPTURE(LongTexts, shown, 9900)->Iterations(1);
+BENCHMARK_CAPTURE(LongTexts, whole, "1 9", "a ", 0x1FF00)->Iterations(1);
+BENCHMARK_CAPTURE(LongTexts, shown, "1 9", "a ", 9900)->Iterations(1);
+BENCHMARK_CAPTURE(LongTexts, word, "1000 90", "a", 0x1FF00)->Iterations(1);

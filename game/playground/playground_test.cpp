@@ -2,6 +2,7 @@
 
 #include "audio/sound_kinds.h"
 #include "control/lists/grid.h"
+#include "core/text/i18n.h"
 #include "core/text/typed.h"
 #include "game/application/media_context.h"
 #include "game/cameras/character_cameras.h"
@@ -420,6 +421,11 @@ TEST_F(Playground, ThePagesOfTheModeAreShown)
     layer->SetPage("<script>main() { declare netwrite Integer Net_Seen for UI; Net_Seen = 5; }</script>");
     Frames(30);
     EXPECT_TRUE(manager.GetLocalPlayerConfig().GetScriptTraits()->NetWrite->Find("Net_Seen")) << "for the mode";
+    layer->SetPage("<?xml version='1.0'?><page version='1'><label text='hi'/></page>");
+    Frames(30);
+    EXPECT_EQ(count(), 0u) << "it is no page";
+    layer->SetPage("<label text='hi'/>");
+    Frames(30);
     layer->SetIsVisible(false);
     Frames(30);
     EXPECT_FALSE(static_cast<CControlContainer*>(Find("FrameDrovalinkPageContainer"))->GetChilds()[0]->GetIsVisible());
@@ -511,6 +517,9 @@ TEST_F(Playground, NoticesAreSeenAndHeard)
     const auto heard = std::ranges::find(sounds, interface.NoticeSounds[12], &CAudioSound::PlugSound);
     ASSERT_NE(heard, sounds.end());
     EXPECT_EQ(static_cast<CAudioSoundMulti&>(**heard).Variant, 4u);
+    Game->Network->UIConfigMgr->TakeNotice({ .Text = u"|UD|A wins", .Level = ENoticeLevel::MapWarning });
+    Frames(2);
+    EXPECT_EQ(CClassicI18n::s_Instance.ResolveText(text->Label), u"|UD|A wins") << "as the label shows it";
 }
 
 TEST_F(Playground, BasesCarryTheEmblemsOfTheTeams)
@@ -764,6 +773,7 @@ TEST_F(Playground, TheAnalyserCountsItsKey)
          { std::pair(9999u, "9999"), { 12345u, "12.3k" }, { 123456u, "123k" }, { 1234567u, "1.23M" } })
         EXPECT_EQ(FormatCompactCount(count), text);
     EXPECT_EQ(ShortenMiddle("abcdefghijklmnopqrstuvwxyz0123456789abcd"), "abcdefghijklmn...0123456789abcd");
+    EXPECT_EQ(ShortenMiddle("日本語のとても長い地図.Map.Kvz"), "日本語のとても長い地図.Map.Kvz");
 }
 
 TEST_F(Playground, EachSeatHasItsView)

@@ -34,6 +34,7 @@
 #include "game/session/tools/votes.h"
 #include "game/session/tuning.h"
 #include "game/session/web/web_resources.h"
+#include "scene/vehicles/visuals/vehicle_vis.h"
 #include "system/config/config.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
@@ -279,6 +280,8 @@ void CGameCtnNetwork::Tick()
 {
     constexpr u32 kQuiet = 10000; // ms
     CGameNetwork::Tick();
+    const CGameCtnNetServerInfo& server = GetCtnServerInfo();
+    SVehicleVis::s_AreHornsOff = IsInNetworkGame && (IsServer ? server.DisableHorns : server.AreHornsOff);
     if (IsInNetworkGame && !IsHosting) SendTimeSync();
     LoadReceivedTags();
     MapContent->UpdateDownloads();

@@ -73,7 +73,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     std::unique_ptr<CGameInputRelay> InputRelay; // kinds of games may have their own: play/input_relay.h
 
     CMwNodRef<CGamePlaygroundScript> ModeScript; // while one rules the game
-    CFastStringInt SettingsMode;                 // of the server's script settings
+    CFastStringInt SettingsMode;                 // of the server's script settings, with its title
     CMwNodRef<CGamePlaygroundScript> FailedMode; // that has ended the last game: its author looks for the fault
     const std::unique_ptr<CGameModeServices> OwnModeServices;
     SGameModeServices* ModeServices; // the own ones; null: no ladder, no teams, no editor
@@ -96,6 +96,7 @@ class CGameCtnNetwork : public CGameNetwork, public SGameOnlineGame {
     bool AdmitPlayer(CGameNetPlayerInfo& player) override;
     void OnPlayerSynchronised(CGameNetPlayerInfo& player) override;
     void OnPlayerInfoChanged(CGameNetPlayerInfo& player) override;
+    void OnGuestsChanged() override;
     void OnPlayerDisconnected(CGameNetPlayerInfo& player) override;
     void OnPlayerLeft(CGameNetPlayerInfo& player) override;
     void OnPlayerKicked(CGameNetPlayerInfo& player) override;

@@ -161,6 +161,12 @@ void CGameCtnNetwork::UpdatePlayerCounts()
     ComputeLadderLevels(*this);
 }
 
+void CGameCtnNetwork::OnGuestsChanged()
+{
+    UpdatePlayerCounts();
+    if (IsServer) TellCounts(*this);
+}
+
 // Players come and go
 
 static bool HasAccount(const CGameNetPlayerInfo& player)
@@ -246,7 +252,6 @@ void CGameCtnNetwork::OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos)
 {
     auto* const player = static_cast<CGamePlayerInfo*>(FindPlayerInfoByLogin(*this, infos.Login));
     if (!player) return;
-    player->Name = infos.Name;
     player->ZonePath = infos.ZonePath;
     player->Ladder.LadderRank = infos.LadderRank;
     player->Ladder.LadderScore = float(infos.LadderPoints);
@@ -254,6 +259,11 @@ void CGameCtnNetwork::OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos)
     if (IsServer && player != LocalPlayer.Get()) {
         // Until now he has counted his points himself. Who loses some later goes on in his seat.
         const bool isNew = !std::exchange(player->Ladder.IsConfirmed, true);
+        if (isNew && !infos.Name.empty() && infos.Name != player->Name) { // later he may have chosen another one
+            player->Name = infos.Name;
+            player->NetLevel = std::max<u32>(player->NetLevel, kPlayerScores);
+            player->MarkChanged();
+        }
         const CFastString refusal = isNew ? CheckPlayer(*player) : "";
         if (!refusal.empty()) return void(SendAdminMessage(*this, refusal, {}, player->GetPlayerId()));
     }

@@ -225,6 +225,7 @@ TEST_F(GameTransfers, NamesOfFilesThatNeverCameGoWithTheVisit)
         CClassicBufferMemory message(list.Bytes);
         CClassicArchive reader(message, CClassicArchive::Reads);
         Guest.Machine->MapContent->OnFiles(reader);
+        Guest.Machine->MapContent->UpdateDownloads();
     });
     EXPECT_EQ(Guest.Packs->PackDescs.size(), before + 1000);
     Run(20);

@@ -31,8 +31,8 @@ TEST(GameServerLists, FilesAreThoseOfTools)
               "\t</player>\n\t<player>\n\t\t<login>eve</login>\n\t</player>\n</guestlist>");
 }
 
-// Tools may load another one: the program begins with what its server had last.
-TEST(GameServerLists, OutliveTheProgramWhateverWasLoaded)
+// Tools may load another one, for an evening.
+TEST(GameServerLists, StayInTheirFileWhateverIsLoaded)
 {
     CInstallation program;
     program.Disk.Write("user/Config/blacklist.txt", "<blacklist><player><login>foe</login></player></blacklist>");
@@ -44,9 +44,11 @@ TEST(GameServerLists, OutliveTheProgramWhateverWasLoaded)
     lists.Black.Add("bob");
     lists.Black.SaveUsual();
     next.Black.LoadUsual();
-    EXPECT_EQ(next.Black.Get(), (std::vector<CFastString>{ "eve", "bob" }));
+    EXPECT_EQ(next.Black.Get(), std::vector<CFastString>{ "foe" });
     ASSERT_TRUE(next.Black.Load(u"mine.txt", &error));
     EXPECT_FALSE(next.Black.Has("bob")) << "that is saved by its name";
+    ASSERT_TRUE(lists.Black.Load({}, &error));
+    EXPECT_TRUE(lists.Black.Has("foe"));
 }
 
 // Its owner plays beside his server, and ends the game.

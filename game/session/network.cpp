@@ -7,6 +7,7 @@
 #include "core/text/format.h"
 #include "core/text/i18n.h"
 #include "game/application/ctn_app.h"
+#include "game/application/maps/translated.h"
 #include "game/application/profiles/profiles.h"
 #include "game/menus/system_overlay.h"
 #include "game/online/master_server.h"
@@ -121,6 +122,10 @@ struct SGameMasterServerSide final : CGameMasterServerSession {
     {
         if (CGamePlayerProfile* const profile = GetOwnProfile()) SavePlayerProfile(*profile);
         if (Session.App) Session.App->SystemOverlay->SetToolBarForced(true, CGameSystemOverlay::kNewMessages);
+    }
+    void OnSignInRefused(const CFastStringInt& reason) override
+    {
+        Session.PlayersUI->ShowServerChat(Translated(u"You are not connected to an online account.") + u" " + reason);
     }
 
     CGameNetwork& Session;

@@ -142,7 +142,8 @@ class CGameNetwork : public CMwNod {
     virtual void OnPlaygroundSyncForm(CGameNetFormPlaygroundSync&, u8 /*sender*/) {}
 
     // Votes: tools/votes.h
-    virtual void OnVoteChanged() {} // or who may vote
+    virtual void OnVoteChanged() {}   // or who may vote
+    virtual void OnGuestsChanged() {} // of the list: they take no places
     virtual void OnVoteEnded(bool /*hasPassed*/) {}
     // True: it was one of the game's own commands, which are no remote methods.
     virtual bool RunVotedCommand(const CFastString& /*name*/, const std::vector<CFastString>& /*parameters*/)
@@ -175,6 +176,7 @@ class CGameNetwork : public CMwNod {
         CNetAddressLookup Lookup;
         SSockAddr Address; // as it was last found
     } ForcedAddress;
+    u32 PortsTime = 0;                         // ms: when the router was last told of them
     const CMwNodRef<CMwCmdContainer> Commands; // while networking is enabled
 
     // Who is there

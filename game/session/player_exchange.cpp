@@ -114,7 +114,8 @@ void ReadPlayerInfoOfClient(CGameNetwork& session, CClassicArchive& archive, SNe
         if (!refusal.empty()) return void(SendAdminMessage(session, refusal, {}, id));
     }
     if (isNew) {
-        if (!session.AdmitPlayer(*player)) return DisconnectPlayer(session, id);
+        if (!session.AdmitPlayer(*player)) // somebody was quicker
+            return void(SendAdminMessage(session, "There are too many players.", {}, id));
         SendPlayerInfosTo(session, client);
         SendServerInfo(session, &client);
     }

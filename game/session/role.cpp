@@ -78,17 +78,21 @@ static bool StartSides(CGameNetwork& session, EPorts ports)
 }
 
 // For whoever plays with him. A guest would take them from a host behind the same router.
-static void MapPorts(CGameNetwork& session, bool on)
+static void MapPorts(CGameNetwork& session, bool on, bool isRenewal = false)
 {
+    session.PortsTime = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     if (!session.Server || !session.Settings.UsesUPnP || (on && !session.UPnP->Init()) || !session.UPnP->IsAvailable())
         return;
     const CNetServerInfo& info = *session.Server->Info;
+    const SSockAddr transfers{ info.LocalTcp.Ip, u16(session.Server->GetP2PPort()) };
     for (const auto& [protocol, address] :
-         { std::pair(CNetUPnP::Tcp, info.LocalTcp), { CNetUPnP::Udp, info.LocalUdp } })
-        if (on)
-            session.UPnP->SetPortMapping(protocol, address.Port, address, CSystemEngine::kProductName);
-        else
+         { std::pair(CNetUPnP::Tcp, info.LocalTcp), { CNetUPnP::Udp, info.LocalUdp }, { CNetUPnP::Tcp, transfers } })
+        if (!on)
             session.UPnP->RemovePortMapping(protocol, address.Port);
+        else if (isRenewal)
+            session.UPnP->AddPortMapping(protocol, address.Port, address, CSystemEngine::kProductName);
+        else
+            session.UPnP->SetPortMapping(protocol, address.Port, address, CSystemEngine::kProductName);
 }
 
 bool EnableNetwork(CGameNetwork& session, bool on, EPorts ports)
@@ -260,34 +264,34 @@ void ApplyNetRates(CGameNetwork& session)
     session.FileTransfer->SetDownloadEnabled(session.Settings.AllowsDownload);
 }
 
-// Where others reach the server, as far as this machine knows. A name is asked for anew each time: it may lead
-// elsewhere by now.
-static SSockAddr FindPublicAddress(CGameNetwork& session)
+static bool HasForcedAddress(const CGameNetwork& session)
 {
-    CGameNetwork::SSettings& settings = session.Settings;
-    const CGameMasterServer& masterServer = *session.MasterServer;
+    const CGameNetwork::SSettings& settings = session.Settings;
+    return !settings.ForcedAddress.empty() && !settings.ForcedAddress.starts_with("0.0.0.0") &&
+           !settings.ForcesLocalAddress;
+}
+
+static void TakeForcedAddress(CGameNetwork& session)
+{
+    const std::optional<SSockAddr> found = session.ForcedAddress.Lookup.TakeResult();
+    if (found && found->Ip != 0) session.ForcedAddress.Address = *found;
+}
+
+// Where others reach the server, as far as this machine knows.
+static SSockAddr FindPublicAddress(const CGameNetwork& session)
+{
     const SSockAddr& own = session.Server->Info->LocalTcp;
+    if (!IsPlayingOnInternet(session)) return own;
+    const CGameMasterServer& masterServer = *session.MasterServer;
     SSockAddr address;
-    if (!settings.ForcedAddress.empty() && !settings.ForcedAddress.starts_with("0.0.0.0") &&
-        !settings.ForcesLocalAddress) {
-        CGameNetwork::SForcedAddress& forced = session.ForcedAddress;
-        if (!forced.Lookup.IsRunning()) forced.Lookup.Start(settings.ForcedAddress);
-        if (const auto found = forced.Lookup.TakeResult()) forced.Address = *found;
-        address = forced.Address;
-    } else if (settings.ForcesLocalAddress || masterServer.UsesLocalAddress())
+    if (HasForcedAddress(session))
+        address = session.ForcedAddress.Address;
+    else if (session.Settings.ForcesLocalAddress || masterServer.UsesLocalAddress())
         address = own;
     if (address.Ip == 0) ParseDottedAddress(masterServer.ReturnedIP, &address);
     if (address.Ip == 0) address.Ip = own.Ip;
     if (address.Port == 0) address.Port = own.Port;
     return address;
-}
-
-void TakeForcedAddress(CGameNetwork& session)
-{
-    const std::optional<SSockAddr> found = session.ForcedAddress.Lookup.TakeResult();
-    if (!found || found->Ip == 0 || std::exchange(session.ForcedAddress.Address, *found) == *found) return;
-    PublishServerAddress(session);
-    if (session.IsServer && IsConnectedToMasterServer(session)) session.MasterServer->RequestLiveUpdate(true, true);
 }
 
 CFastString GetCurrentTitleId()
@@ -296,9 +300,8 @@ CFastString GetCurrentTitleId()
     return title ? title->GetId().GetText() : CFastString();
 }
 
-void PublishServerAddress(CGameNetwork& session)
+static void Publish(CGameNetwork& session)
 {
-    if (!session.Client) return;
     const CFastString titleId = GetCurrentTitleId();
     if (IsConnectedToMasterServer(session)) {
         session.ServerInfo->SetAddress(FindPublicAddress(session));
@@ -314,6 +317,43 @@ void PublishServerAddress(CGameNetwork& session)
     local.TransferKey = transfer.P2PKey;
     transfer.Address = { local.Address.Ip, local.TransferPort };
     transfer.PlayerUId = local.GetPlayerId();
+}
+
+// A name may lead elsewhere by now.
+static void AskForForcedAddress(CGameNetwork& session)
+{
+    if (HasForcedAddress(session)) session.ForcedAddress.Lookup.Start(session.Settings.ForcedAddress);
+    TakeForcedAddress(session); // at once where it is no name
+}
+
+void PublishServerAddress(CGameNetwork& session)
+{
+    if (!session.Client) return;
+    AskForForcedAddress(session);
+    Publish(session);
+}
+
+static void FindOwnAddress(CGameNetwork& session)
+{
+    if (session.Config.BindAddress.Ip != 0) return; // it was told
+    CNetServerInfo& info = *session.Server->Info;
+    const u32 ip = ChooseLocalAddress({}, ListHostAddresses()).Ip;
+    if (ip != info.LocalTcp.Ip) info.SetAddresses(ip, info.LocalTcp.Port, info.LocalUdp.Port);
+}
+
+void StayReachable(CGameNetwork& session)
+{
+    constexpr u32 kRenewal = 600'000;
+    TakeForcedAddress(session);
+    if (!session.Client) return;
+    if (session.IsServer && CMwCmdBufferCore::s_Instance->Timer.NowMs - session.PortsTime >= kRenewal) {
+        FindOwnAddress(session);
+        MapPorts(session, true, true);
+        AskForForcedAddress(session);
+    }
+    if (session.LocalPlayer->Address == FindPublicAddress(session)) return;
+    Publish(session);
+    if (session.IsServer && IsConnectedToMasterServer(session)) session.MasterServer->RequestLiveUpdate(true, true);
 }
 
 // What is played
@@ -360,7 +400,7 @@ bool IsPlaying(const CGameNetwork& session) { return IsInGame(session) && (sessi
 
 bool IsLanMode(const CGameNetwork& session)
 {
-    if (!IsConnectedToMasterServer(session)) return true;
+    if (!IsPlayingOnInternet(session)) return true;
     return session.App && session.App->CommandLine.GetOptionBool("/lan", false);
 }
 

@@ -18,7 +18,8 @@ void LeaveServer(CGameNetwork& session);
 void ResetLocalPlayer(CGameNetwork& session); // for another game
 void ApplyNetRates(CGameNetwork& session);
 void PublishServerAddress(CGameNetwork& session);
-void TakeForcedAddress(CGameNetwork& session); // each frame: its name has been looked up
+// Each frame: the line gets another address, a name leads elsewhere, and the router forgets the ports.
+void StayReachable(CGameNetwork& session);
 
 // What is played, as all machines know it.
 void SetGameState(CGameNetwork& session, u32 state, bool isRunning);

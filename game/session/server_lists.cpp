@@ -1,5 +1,6 @@
 #include "game/session/server_lists.h"
 
+#include "core/archive_fields.h"
 #include "core/log.h"
 #include "core/text/format.h"
 #include "core/text/xml_tree.h"
@@ -98,7 +99,7 @@ bool CGameLoginFile::Load(const CFastStringInt& fileName, CFastString* error)
     }
     static_cast<CGameLoginList&>(*this) = read;
     FileName = name;
-    if (EqualsNoCase(ToUtf8(name), ToUtf8(GetUsualName()))) {
+    if (IsUsual()) {
         m_Stored = read;
         m_IsReadable = true;
     }
@@ -117,9 +118,26 @@ bool CGameLoginFile::Save(const CFastStringInt& fileName, CFastString* error)
     return false;
 }
 
+bool CGameLoginFile::IsUsual() const { return EqualsNoCase(ToUtf8(FileName), ToUtf8(GetUsualName())); }
+
+void CGameLoginFile::ArchiveOther(CClassicArchive& archive)
+{
+    CFastStringInt name = IsUsual() ? CFastStringInt() : FileName;
+    std::vector<CFastString> logins = IsUsual() ? std::vector<CFastString>() : Get();
+    DoFields(archive, name);
+    DoList(archive, logins);
+    if (archive.IsWriting) return;
+    if (name.empty() && !IsUsual()) LoadUsual();
+    if (name.empty()) return;
+    FileName = name;
+    Clear();
+    for (const CFastString& login : logins) Add(login);
+}
+
 void CGameLoginFile::LoadUsual()
 {
     CFastString error;
+    FileName = GetUsualName();
     Clear();
     m_Stored.Clear();
     const CSystemFid* const file = FindFile(GetUsualName());
@@ -131,7 +149,7 @@ void CGameLoginFile::LoadUsual()
 void CGameLoginFile::SaveUsual()
 {
     const CSystemFid* const stored = FindFile(GetUsualName());
-    if (!m_IsReadable || !stored) return;
+    if (!IsUsual() || !m_IsReadable || !stored) return;
     CGameLoginFile file(Kind, Remark);
     CFastString error;
     if (stored->Exists() && !file.Load({}, &error)) return Log(error + " The file stays as it is.");

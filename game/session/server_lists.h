@@ -5,6 +5,7 @@
 
 #include <unordered_set>
 
+class CClassicArchive;
 class CSystemFid;
 
 // Logins, each once, in the order in which they came.
@@ -34,12 +35,14 @@ public:
     // read.
     bool Load(const CFastStringInt& fileName, CFastString* error);
     bool Save(const CFastStringInt& fileName, CFastString* error);
-    // From one start of the program to the next, whatever has been loaded meanwhile. Another program of the same folder
-    // changes its own logins.
+    // From one start of the program to the next. Another program of the same folder changes its own logins.
     void LoadUsual();
-    void SaveUsual(); // unless that would destroy what could not be read
+    void SaveUsual(); // while it is in use, unless that would destroy what could not be read
+    // That of another file, and what has changed since it was loaded: neither file is written over by that.
+    void ArchiveOther(CClassicArchive& archive);
 
 private:
+    bool IsUsual() const;
     CSystemFid* FindFile(const CFastStringInt& name) const; // below the user's folder; null elsewhere
 
     CFastString GetTitle() const { return Kind + CFastString(" list"); }

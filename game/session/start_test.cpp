@@ -8,11 +8,13 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
 #include "game/session/ctn_network.h"
+#include "game/session/file_transfer.h"
 #include "game/session/game_server.h"
 #include "game/session/messages/playground_form.h"
 #include "game/session/play/players_ui.h"
 #include "game/session/role.h"
 #include "net/http/upnp.h"
+#include "net/socket/address.h"
 #include "system/config/config.h"
 #include "system/packs/pack_desc.h"
 #include "system/packs/pack_manager.h"
@@ -78,6 +80,7 @@ TEST(NetworkStart, WhoPlaysAloneLeavesTheUsualPortsToOthers)
     config->NetworkServerPort = getPort(); // a free one
     EndNetwork(*app);
 
+    core->IsEnabled = true;
     CScriptedWebServer router(AnswerAsRouter);
     const auto countMappings = [&] {
         EXPECT_TRUE(app->Network->UPnP->WaitUntilDone(10000));
@@ -94,11 +97,39 @@ TEST(NetworkStart, WhoPlaysAloneLeavesTheUsualPortsToOthers)
         EXPECT_EQ(getPort(), config->NetworkServerPort);
         EXPECT_EQ(countMappings(), 0);
         SetHosting(*app->Network, true);
-        EXPECT_EQ(countMappings(), 2);
+        EXPECT_EQ(countMappings(), 3) << "files come through one of their own";
+        // The router may have been restarted.
+        core->SetFixedStep(true, 3'600'000);
+        core->Frame();
+        EXPECT_EQ(countMappings(), 3);
+        core->SetFixedStep(true, 10);
+        core->Frame();
+        EXPECT_EQ(countMappings(), 0);
         SetHosting(*app->Network, false);
         ASSERT_TRUE(EnableNetwork(*app->Network, true, EPorts::Any));
         EXPECT_NE(getPort(), config->NetworkServerPort);
         EXPECT_EQ(countMappings(), 0);
+    }
+    EndNetwork(*app);
+}
+
+// The address of his router, and the speed of his line, are for the Internet.
+TEST(NetworkStart, NeighboursMeetAtTheirOwnAddressesAlsoWithAccounts)
+{
+    const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
+    const CMwNodRef<CGameCtnApp> app(new CGameCtnApp);
+    StartNetwork(*app);
+    CGameNetwork& network = *app->Network;
+    network.MasterServer->IsConnected = true;
+    network.MasterServer->ReturnedIP = "80.1.2.3";
+    network.Config.TcpPort = network.Config.UdpPort = network.Config.P2PPort = 0;
+    ASSERT_TRUE(EnableNetwork(network, true));
+    for (const bool isOnInternet : { false, true }) {
+        network.MasterServer->IsPlayingOnline = isOnInternet;
+        SetHosting(network, true);
+        EXPECT_EQ(network.LocalPlayer->Address.Ip == SockAddrFromOctets(80, 1, 2, 3).Ip, isOnInternet);
+        EXPECT_EQ(network.FileTransfer->UploadRate == network.Settings.UploadRate, isOnInternet);
+        SetHosting(network, false);
     }
     EndNetwork(*app);
 }

@@ -23,7 +23,7 @@ void CGameNetwork::Tick()
     Bills->Update();
     UIConfigMgr->SyncToPlayers(now);
     FileTransfer->UpdateBudget();
-    TakeForcedAddress(*this);
+    StayReachable(*this);
     if (!IsInGame(*this)) return;
 
     const bool isServerChanged = ServerInfo->UpdateLevel != EServerInfoUpdate::None;

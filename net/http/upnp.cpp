@@ -19,11 +19,12 @@ public:
 
     explicit CWorker(CFastString gatewayUrl) : m_GatewayUrl(std::move(gatewayUrl)) {}
 
-    // Who has found none does not look again before he is told to.
+    // Who has found none does not look again before he is told to. A known one may answer elsewhere by now.
     void Search()
     {
         Add([this] {
-            if (!m_Gateway) m_Gateway = m_GatewayUrl.empty() ? FindGateway() : OpenGateway(m_GatewayUrl);
+            auto found = m_GatewayUrl.empty() ? FindGateway() : OpenGateway(m_GatewayUrl);
+            if (found) m_Gateway = std::move(found);
         });
     }
     void Tell(FTask task)
@@ -86,12 +87,18 @@ bool CNetUPnP::Init()
     return m_IsAvailable;
 }
 
+// One of an earlier session may lead elsewhere.
 bool CNetUPnP::SetPortMapping(u32 protocol, u16 port, const SSockAddr& client, const CFastString& description)
+{
+    RemovePortMapping(protocol, port);
+    return AddPortMapping(protocol, port, client, description);
+}
+
+bool CNetUPnP::AddPortMapping(u32 protocol, u16 port, const SSockAddr& client, const CFastString& description)
 {
     const char* const name = ProtocolName(protocol);
     if (!name || !m_IsAvailable) return false;
     m_Worker->Tell([=](CHostGateway& gateway) {
-        gateway.RemovePortMapping(name, port); // one of an earlier session, which may lead elsewhere
         gateway.AddPortMapping(name, port, SockAddrToString(client, false), client.Port, description);
     });
     return true;

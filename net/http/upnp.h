@@ -17,10 +17,11 @@ class CNetUPnP : public CMwNod {
     explicit CNetUPnP(CFastString gatewayUrl = {});
     ~CNetUPnP() override; // waits a little for what the router still has to hear
 
-    bool Init(); // looks for a router, unless one is known. False: this machine cannot
+    bool Init(); // looks for the router. False: this machine cannot
     bool IsAvailable() const { return m_IsAvailable; }
     // False: there is no such protocol, or nobody to tell. Without a router nothing happens.
     bool SetPortMapping(u32 protocol, u16 port, const SSockAddr& client, const CFastString& description);
+    bool AddPortMapping(u32 protocol, u16 port, const SSockAddr& client, const CFastString& description); // once more
     bool RemovePortMapping(u32 protocol, u16 port);
     bool WaitUntilDone(u32 ms) const; // false: it takes longer
 

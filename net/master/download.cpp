@@ -19,6 +19,13 @@ u64 GetAnswerTime(const CNetHttpResult& result)
     return time;
 }
 
+bool IsWebPage(std::string_view content)
+{
+    content.remove_prefix(std::min(content.find_first_not_of(" \t\r\n"), content.size()));
+    return std::ranges::any_of(std::initializer_list<std::string_view>{ "<!doctype html", "<html" },
+                               [&](auto start) { return EqualsNoCase(content.substr(0, start.size()), start); });
+}
+
 CNetMasterServerDownload::CNetMasterServerDownload(const SNetDownloadOptions& options, FCallback callback)
     : Options(options), RangeStart(options.RangeStart), m_Callback(std::move(callback))
 {

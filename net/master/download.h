@@ -51,4 +51,6 @@ private:
     bool m_HasPart = false;
 };
 
+// The log-in page of a hotel, for one, answers for every server, and a seller's for addresses that were given up.
+bool IsWebPage(std::string_view content);
 u64 GetAnswerTime(const CNetHttpResult& result); // when the answer last changed: now, when the server does not tell

@@ -99,7 +99,7 @@ void CNetFileTransferDownload::AddUrlSource(const CFastString& url, bool isFromP
     const auto known = std::ranges::find_if(UrlSources, [&](const auto& each) { return EqualsNoCase(each->Url, url); });
     if (DownloadState == EState::Done) return;
     if (known != UrlSources.end()) { // one that has failed may be back later
-        if (isFromPeer || (*known)->URLSourceState != CNetURLSource::EState::Done) return;
+        if (isFromPeer || (*known)->HasOtherFile || (*known)->URLSourceState != CNetURLSource::EState::Done) return;
         UrlSources.erase(known);
         m_UrlRestartTime = Now() + kPause;
     }
@@ -160,13 +160,25 @@ void CNetFileTransferDownload::ProcessSources()
     m_RestTime = Now() + kRest;
 }
 
-void CNetFileTransferDownload::UpdateUrlSources()
+CNetURLSource* CNetFileTransferDownload::FindNextUrlSource() const
 {
     const auto first = std::ranges::find_if(
         UrlSources, [](const auto& each) { return each->URLSourceState != CNetURLSource::EState::Done; });
-    if (first == UrlSources.end()) return;
-    const CMwNodRef<CNetURLSource> source = *first;
-    if (MayTransfer || source->URLSourceState == CNetURLSource::EState::Transfer) source->Step();
+    return first == UrlSources.end() ? nullptr : first->Get();
+}
+
+void CNetFileTransferDownload::UpdateUrlSources()
+{
+    const CMwNodRef<CNetURLSource> source = FindNextUrlSource();
+    if (source && (MayTransfer || source->URLSourceState == CNetURLSource::EState::Transfer)) source->Step();
+}
+
+// Whoever has told an address may have the file, too.
+void CNetFileTransferDownload::AskInPlaceOfUrls()
+{
+    if (FindNextUrlSource()) return;
+    for (const CMwNodRef<CNetSource>& source : Sources)
+        if (source->HasReceivedUrl) source->AskAgain();
 }
 
 bool CNetFileTransferDownload::CanStartUrlSource() const
@@ -273,8 +285,9 @@ void CNetFileTransferDownload::CheckUpToDate()
 {
     if (!PackDescUpToDateCheck) {
         CNetMasterServer* const master = Manager.MasterServer.Get();
-        if (master && master->CheckPackUpToDate(&PackDescUpToDateCheck, *PackDesc,
-                                                { .Priority = GetUrlPriority(), .Limits = GetUrlLimits(true) }))
+        if (master && master->CheckPackUpToDate(
+                          &PackDescUpToDateCheck, *PackDesc,
+                          { .Priority = GetUrlPriority(), .AllowRedirect = true, .Limits = GetUrlLimits(true) }))
             return;
     } else if (!PackDescUpToDateCheck->Finished)
         return;
@@ -419,6 +432,8 @@ void CNetFileTransferDownload::VerifyAndStore()
         for (const CMwNodRef<CNetSource>& source : Sources) source->ForceCancel |= source->Peer == m_Giver;
     }
     m_WantsOneGiver = true;
+    for (const CMwNodRef<CNetURLSource>& source : UrlSources)
+        source->HasOtherFile |= EqualsNoCase(source->Url, LastUrlUsed);
     Restart();
 }
 

@@ -35,7 +35,9 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     void CheckUpToDate();
     void WriteStep();
     void ProcessSources();
+    CNetURLSource* FindNextUrlSource() const;
     void UpdateUrlSources();
+    void AskInPlaceOfUrls(); // when the last one has ended
     void FinishWriting();
     void VerifyAndStore();
     void Finalise();

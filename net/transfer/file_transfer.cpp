@@ -83,6 +83,7 @@ CNetFileTransfer::~CNetFileTransfer()
     m_TrimCommand->Stop();
     if (!PackManager) return;
     PackManager->OnContentMissing = PackManager->OnPackDescRemoved = PackManager->OnPackDescUnused = nullptr;
+    PackManager->IsPackDescFetched = nullptr;
     PackManager->KeepCacheFile = nullptr;
 }
 
@@ -111,6 +112,7 @@ void CNetFileTransfer::AttachPackManager(CSystemPackManager& packManager, CSyste
     packManager.OnContentMissing = [this](CSystemPackDesc& desc) { RequestDownload(desc, 0); };
     packManager.OnPackDescRemoved = [this](CSystemPackDesc& desc) { CancelDownloadOfPack(desc); };
     packManager.OnPackDescUnused = [this](CSystemPackDesc& desc) { SetBackgroundPriority(desc); };
+    packManager.IsPackDescFetched = [this](const CSystemPackDesc& desc) { return FindDownload(desc) != nullptr; };
     packManager.KeepCacheFile = [this](CSystemFid& file) { return IsFileTransferred(file); };
     Send.BandwidthLimit = Receive.BandwidthLimit = bandwidth;
 }
@@ -125,6 +127,7 @@ void CNetFileTransfer::SetNetworkRates(u32 downloadRate, u32 uploadRate)
 void CNetFileTransfer::SetDownloadEnabled(bool enable)
 {
     DownloadEnabled = enable;
+    m_DiskTime = 0;
     for (size_t i = 0; i < Downloads.size() && !enable; ++i) Downloads[i]->RemoveSources();
     if (enable) FindSourcesAnew();
 }

@@ -169,6 +169,7 @@ private:
     u32 NewConnectionTimeoutForDownload = 0, NewConnectionTimeoutForUpload = 0;
     u32 SendMsgThroughServerTimeoutForDownload = 0, SendMsgThroughServerTimeoutForUpload = 0;
     u32 LastUpdateTime = 0, UpdateDelta = 0;
+    u32 m_DiskTime = 0;                           // when it is tried again, after too many errors
     u32 m_SourceMessages = 0, m_QueueAnswers = 0; // in this update
     CMwNodLink<CNetServer> Server;
     CMwNodLink<CNetClient> Client;

@@ -426,5 +426,5 @@ void CNetSource::OnLocator(const CNetFileTransferForm& form, CNetConnection& con
     Download.TakeName(form.Name);
     const bool isFirst = !std::exchange(HasReceivedUrl, true); // each player has one to give
     if (isFirst && !ParseHttpUrl(form.Url).Server.empty()) Download.AddUrlSource(form.Url, true);
-    WaitInQueue(NetTransferParams.LocatorTimeout);
+    WaitInQueue(Download.FindNextUrlSource() ? NetTransferParams.LocatorTimeout : 0); // it may have failed before
 }

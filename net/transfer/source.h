@@ -43,7 +43,7 @@ class CNetSource : public CMwNod, public CNetPeerUser {
     u16 IdSource, IdUpload = 0;
     EState SourceState = EState::WaitingConnection;
     u32 NbChannelsUsed = 0, LastNbChannelsUsedProposition = 0;
-    bool TestedAtLeastOnce = false;
+    bool TestedAtLeastOnce = false, HasReceivedUrl = false;
     bool OwnsFile = true; // all of it, as far as is known
     bool MustSendUploadAck = false, ForceSending = false;
     bool InterruptTransfer = false;
@@ -73,7 +73,7 @@ private:
     CNetFileTransferDownload* GetDownload() const { return &Download; }
 
     u32 LastMessageTime = 0; // of the peer's clock
-    bool ReqSent = false, MustSendRequest = false, HasReceivedUrl = false;
+    bool ReqSent = false, MustSendRequest = false;
     u32 SourceAttempt = 0;
     CFastString m_Received; // not yet given to the disk
 };

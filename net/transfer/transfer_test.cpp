@@ -587,8 +587,8 @@ TEST_F(FileTransfer, WhatGoesWrongLeavesNoFile)
     Run(200);
     EXPECT_FALSE(desc.GetFid()) << "newcomers do not switch them on again";
 
-    // Nobody needs it any more.
-    player.Transfer.SetDownloadEnabled(true);
+    // There may be room again. Then nobody needs it any more.
+    EXPECT_TRUE(RunUntil([&] { return player.Transfer.IsDownloadEnabled(); }, 4000));
     ASSERT_TRUE(RunUntil([&] { return player.CountCached("p2p") > 0; }));
     player.Transfer.CancelDownloadOfPack(desc);
     EXPECT_EQ(player.CountCached("p2p"), 0u);
@@ -660,6 +660,39 @@ TEST_F(FileTransfer, AnAddressIsAskedAgainWhileItsPackIsNeeded)
     };
     EXPECT_TRUE(RunUntil(isHere));
     EXPECT_EQ(requests, 2);
+}
+
+// Nobody has the former file any more. It would come whole each time.
+TEST_F(FileTransfer, AnAddressThatGivesAnotherFileIsLeftAlone)
+{
+    CScriptedWebServer web([&](const std::string&) { return WebAnswer("200 OK", "another"); });
+    CNetMasterServer master;
+    SPlayer& player = AddPlayer(&master);
+    CSystemPackDesc& desc = *player.Packs->GetOrCreatePackDesc(ComputeSha256(Content), u"Skins\\a.tga");
+    desc.Url = web.GetUrl() + "/a.tga";
+    for (int renewal = 0; renewal < 60; ++renewal) { // as the game does, for ten minutes
+        player.Transfer.RequestDownload(desc, 0);
+        Run(100);
+    }
+    EXPECT_EQ(web.TakeRequests().size(), 1u);
+    EXPECT_FALSE(desc.GetFid());
+}
+
+TEST_F(FileTransfer, WhoeverTellsADeadAddressIsAskedForTheFile)
+{
+    CScriptedWebServer web([&](const std::string&) { return WebAnswer("404 Not Found", ""); });
+    for (const bool isKnown : { false, true }) {
+        SCOPED_TRACE(isKnown);
+        CNetMasterServer master;
+        Players.clear();
+        SPlayer &owner = AddPlayer(), &player = AddPlayer(&master);
+        owner.Own(Content).Url = web.GetUrl() + "/a.tga";
+        player.Know(owner);
+        CSystemPackDesc& desc = *player.Packs->GetOrCreatePackDesc(ComputeSha256(Content), u"Skins\\a.tga");
+        if (isKnown) desc.Url = owner.Packs->FindPackDescByChecksum(ComputeSha256(Content))->Url;
+        player.Packs->RequestFid(&desc, ".", 0xFFFFFFFF);
+        EXPECT_TRUE(RunUntil([&] { return desc.GetFid(); }, 400)); // 40 s
+    }
 }
 
 // Its address is to give all of it again, not only the rest.
@@ -1020,6 +1053,44 @@ TEST_F(FileTransfer, NewerFilesReplaceTheirOldOnes)
         EXPECT_EQ(desc.Checksum, ComputeSha256(isNewer ? "new" : "old"));
         EXPECT_EQ(player.CountCached("p2p"), 0u);
     }
+}
+
+// Addresses move, or are sold: "This domain is for sale" is no sign.
+TEST_F(FileTransfer, NewerFilesAreSoughtWhereTheirAddressesLead)
+{
+    const std::string date = "Last-Modified: Fri, 01 Jan 2100 00:00:00 GMT\r\n";
+    for (const std::string content : { "new", "\n<!DOCTYPE html><p>For sale" }) {
+        CScriptedWebServer web([&](const std::string& request) {
+            if (request.find("/moved") == request.npos) return WebAnswer("301 Moved", "", "Location: /moved\r\n");
+            return WebAnswer("200 OK", request.starts_with("HEAD") ? "" : content, date);
+        });
+        CNetMasterServer master;
+        Players.clear();
+        SPlayer& player = AddPlayer(&master);
+        CSystemPackDesc& desc = player.Own("old");
+        desc.Url = web.GetUrl() + "/a.tga";
+        desc.IsValid = false;
+        player.Transfer.RequestDownload(desc, 0);
+        ASSERT_TRUE(RunUntil([&] { return player.Transfer.Downloads.empty(); }));
+        EXPECT_TRUE(desc.IsValid);
+        EXPECT_EQ(player.Files.Disk.Read("user/Skins/a.tga"), content == "new" ? "new" : "old");
+    }
+}
+
+// Two players wear it, and one of them leaves.
+TEST_F(FileTransfer, WhatSomebodyStillNeedsGoesOnComing)
+{
+    SPlayer &owner = AddPlayer(), &player = AddPlayer();
+    owner.Own(Content);
+    player.Know(owner);
+    CMwNodRef<CSystemPackDesc> worn = player.Packs->GetOrCreatePackDesc(ComputeSha256(Content), u"Skins\\a.tga");
+    player.Transfer.RequestDownload(*worn, 0);
+    EXPECT_FALSE(player.Packs->RemovePackDesc(*worn));
+    EXPECT_EQ(player.Transfer.Downloads.size(), 1u);
+    CSystemPackDesc& left = *worn;
+    worn = nullptr;
+    EXPECT_TRUE(player.Packs->RemovePackDesc(left));
+    EXPECT_TRUE(player.Transfer.Downloads.empty());
 }
 
 // The one who has it cannot be reached, but hears through the session that he is wanted, and connects himself.

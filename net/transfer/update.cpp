@@ -2,6 +2,7 @@
 #include "net/transfer/file_transfer.h"
 
 #include "core/commands/clock.h"
+#include "core/log.h"
 
 #include <algorithm>
 
@@ -11,9 +12,13 @@ void CNetFileTransfer::Update()
 {
     PumpAsyncIOCompletions();
     if (WriteOnDiskError > NetTransferParams.MaxWriteErrors) {
+        constexpr u32 kPause = 300'000; // there may be room again
+        Log("Nothing can be written to the disk: no more files are fetched from others for some minutes.");
         SetDownloadEnabled(false);
         WriteOnDiskError = 0;
-    }
+        m_DiskTime = GetNow() + kPause;
+    } else if (m_DiskTime != 0 && IsTimeReached(GetNow(), m_DiskTime))
+        SetDownloadEnabled(true);
     const u32 now = GetNow(), delta = now - LastUpdateTime;
     if (LastUpdateTime != 0 && delta < NetTransferParams.MinUpdateInterval) return;
     const bool isFirst = std::exchange(LastUpdateTime, now) == 0;

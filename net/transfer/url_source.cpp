@@ -93,18 +93,20 @@ void CNetURLSource::End(bool tellUploads)
     if (m_Download.ActiveUrlSource == this) m_Download.ActiveUrlSource = nullptr;
     m_Download.IsNearFinished = false;
     m_Download.OnSourceLost(tellUploads);
+    if (tellUploads) m_Download.AskInPlaceOfUrls();
 }
 
 void CNetURLSource::OnDownload(CNetMasterServerDownload& download)
 {
     if (&download != MasterServerDownload.Get()) return;
     const CMwNodRef<CNetURLSource> held(this);
-    const bool hasFailed = download.ErrorCode != 0;
+    const bool isPage = m_Download.CurrentOffset == 0 && IsWebPage(download.Data);
+    const bool hasFailed = download.ErrorCode != 0 || isPage;
     if (!download.Data.empty() && !hasFailed) {
         if (m_Download.TotalSize == 0) m_Download.TotalSize = download.ExpectedSize;
         m_Download.QueueWrite(std::exchange(download.Data, {}));
     }
-    if (!download.Finished) return; // a part, or paused
+    if (!download.Finished && !isPage) return; // a part, or paused
     const bool isWhole = !hasFailed && download.RangeStart > download.Options.RangeStart;
     if (isWhole) {
         m_Download.TotalSize = m_Download.CurrentOffset;

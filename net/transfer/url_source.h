@@ -20,7 +20,8 @@ class CNetURLSource : public CMwNod {
     u32 GetTransferTime() const;
 
     const CFastString Url;
-    const bool IsFromPeer; // it serves this download, and is not remembered
+    const bool IsFromPeer;     // it serves this download, and is not remembered
+    bool HasOtherFile = false; // than the one that is wanted
     EState URLSourceState = EState::WaitingConnection;
     CMwNodRef<CNetMasterServerDownload> MasterServerDownload;
 

@@ -6,6 +6,8 @@
 #include "plug/geometry/tree.h"
 #include "plug/geometry/visuals/visual_2d.h"
 
+#include <algorithm>
+
 #define LOOK it.Text, it.Color, it.Alpha, it.Height, it.RatioXY, bool(), it.Font
 
 // clang-format off
@@ -183,17 +185,25 @@ void CPlugTreeGenText::BuildSingleLine(CPlugTree& tree, CUrlLinks* links)
 size_t CPlugTreeGenText::GetFittingSize(std::u16string_view word, float room) const
 {
     SPlugFontTextState unused;
-    size_t size = 0;
+    struct SEnd {
+        size_t Before, After; // the last character
+    };
+    std::vector<SEnd> ends; // where a line may have become too long
     for (std::u16string_view rest = word; !rest.empty();) {
+        const size_t before = word.size() - rest.size();
         const std::optional<char16_t> character = unused.TakeCharacter(rest);
-        const size_t next = word.size() - rest.size();
         const bool isSecondHalf = character && *character >> 10 == 0xDC00 >> 10;
-        if (size != 0 && character != u' ' && !isSecondHalf &&
-            Font->MeasureText(word.substr(0, next), { Height, RatioXY }) > room)
-            break;
-        size = next;
+        if (before != 0 && character != u' ' && !isSecondHalf) ends.push_back({ before, word.size() - rest.size() });
     }
-    return size;
+    const auto fits = [&](const SEnd& end) {
+        return Font->MeasureText(word.substr(0, end.After), { Height, RatioXY }) <= room;
+    };
+    // A page may wrap a whole book: few beginnings are measured, and none that is much longer than the line.
+    size_t count = 1;
+    while (count < ends.size() && fits(ends[count - 1])) count *= 2;
+    const auto last = ends.begin() + std::ptrdiff_t(std::min(count, ends.size()));
+    const auto tooLong = std::partition_point(ends.begin(), last, fits);
+    return tooLong == ends.end() ? word.size() : tooLong->Before;
 }
 
 // With a limit, no more than so many.

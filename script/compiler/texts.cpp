@@ -2,6 +2,7 @@
 #include "script/compiler/compiler.h"
 
 #include "core/class_registry.h"
+#include "core/text/foreign_text.h"
 #include "core/text/format.h"
 #include "script/library.h"
 #include "system/fid.h"
@@ -21,7 +22,7 @@ std::unique_ptr<CScript> CompileScript(std::string_view text, const SScriptCompi
     } catch (const SScriptFailure&) { // no room for its texts
         log->Messages.push_back({ {}, 1, 1, "memory exhausted", true });
     }
-    if (params.KeepSource) script->Source = FromUtf8(text);
+    if (params.KeepSource) script->Source = FromForeignText(text);
     return log->HasErrors() ? nullptr : std::move(script);
 }
 

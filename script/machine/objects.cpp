@@ -6,6 +6,7 @@
 #include "core/members/member_tags.h"
 #include "core/text/format.h"
 #include "core/text/typed.h"
+#include "script/member_tags.h"
 
 #include <algorithm>
 #include <cstring>
@@ -277,7 +278,12 @@ void CScriptExecutionContext::GetItemPath(const SScriptOperation& op)
 {
     SMwMemberPath path = ItemPath(op.A, op.B, TypeOf(op));
     SMwParamValue room;
-    const CMwNod* const nod = static_cast<const CMwNod*>(Read(path, room));
+    auto* const nod = static_cast<CMwNod*>(const_cast<void*>(Read(path, room)));
+    if (nod && ListOf(m_Frame[op.A]).GetTags() & kOfLastCall) {
+        SMwMemberPath owner;
+        owner.Entries.assign(path.Entries.begin(), path.Entries.end() - 2);
+        if (SScriptPath* const lasting = FindPath(nod, owner)) return SetHeld(m_Frame[op.To], lasting);
+    }
     const SMwMemberPath::SEntry item = path.Entries.back();
     if (nod && item.Kind == item.Index && nod->GetId().IsAssigned()) {
         path.Entries.pop_back();
@@ -426,6 +432,10 @@ void CScriptExecutionContext::CallMethod(const SScriptOperation& op)
     path.Args = std::move(values);
     WorkOnPath(path);
     const int result = m_This ? m_This->ParamSetByPath(path, nullptr) : int(kParamNoPath);
+    if (result != kParamDone && !(op.A == kThis ? m_This.Nod() : Resolve(m_Frame[op.A]))) {
+        if (method.GetTags() & kAlsoWhenGone) return;
+        FailForPath(path);
+    }
     if (result != kParamDone)
         FailScript(CFastString("The procedure ") + method.Name + " failed to complete : \n\t" +
                    (result == kParamFailed ? MwMethodErrorText : ""));

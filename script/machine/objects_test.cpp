@@ -89,6 +89,8 @@ TEST(ScriptObjects, MembersAreReadAndWritten)
           "[1, 66] The procedure PartCreate failed to complete : \n\tToo many parts." },
         { "log(Has(cast(CTestScripted, Other)));", "",
           "[1, 34] The procedure Has failed to complete : \n\tParameter is not a CTestScripted." },
+        { "declare L <=> Parts[0]; Parts.removekey(0); L.Reset();", "",
+          "[1, 46] Invalid access to parameter (Null object or elem not found in array) : Parts[##Left].Reset" },
         { "declare CTestScripted N; N.Reset();", "", "[1, 27] Can not acces to member of Null value." },
         { "foreach (W, Weights) { Weights.add(W); }", "",
           "[1, 37] The array used in a foreach loop has changed during the loop. Do not remove or add elems inside "

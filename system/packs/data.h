@@ -12,6 +12,7 @@ class CSystemData : public CMwNod {
 
     void SetUrl(const CFastString& url, std::string_view extension = {}); // another address drops the object
     bool NeedsDownload() const { return PackDesc && !PackDesc->IsReady(); }
+    bool IsOnItsWay() const { return NeedsDownload() && IsDownloadingHook && IsDownloadingHook(*PackDesc); }
     CSystemPackDesc* SetValid(bool isValid);
 
     // Both ask for the download while it is needed. See CSystemPackManager::RequestFid.
@@ -24,6 +25,7 @@ class CSystemData : public CMwNod {
     void ArchiveUrlOrData(CClassicArchive& archive);
 
     static inline std::function<void(CSystemPackDesc&, u32 downloadArg)> DataDownloadHook;
+    static inline std::function<bool(const CSystemPackDesc&)> IsDownloadingHook; // or it will, in its turn
     static inline u32 s_DefaultDownloadArg = 1000;
 
     CFastString Url;

@@ -95,7 +95,7 @@ std::vector<CSystemPackDesc*> CSystemPackManager::CollectAutoUpdate() const
 CSystemFid* CSystemPackManager::FileUrlToFid(std::string_view url) const
 {
     if (!EqualsNoCase(url.substr(0, kFileScheme.size()), kFileScheme)) return nullptr;
-    const CFastStringInt path = PathSanitize(Widen(url.substr(kFileScheme.size())), kPathSeparators);
+    const CFastStringInt path = PathSanitize(FromUtf8(url.substr(kFileScheme.size())), kPathSeparators);
     const std::u16string_view base = m_StdFolders->GetPath(m_StdFolderKind);
     if (!EqualsNoCase(path.substr(0, base.size()), base)) return nullptr;
     return m_StdFolders->FindFid(m_StdFolderKind, path.substr(base.size()));
@@ -272,9 +272,9 @@ bool CSystemPackManager::RemovePackDesc(CSystemPackDesc& desc)
 
 bool CSystemPackManager::LetGo(CSystemPackDesc& desc)
 {
-    if (desc.IsInUse()) return false;
-    if (OnPackDescRemoved) OnPackDescRemoved(desc); // the application may let go of it
-    if (desc.GetRefCount() > 1) return false;
+    const u32 ownRefs = IsPackDescFetched && IsPackDescFetched(desc) ? 2 : 1;
+    if (desc.IsInUse() || desc.GetRefCount() > ownRefs) return false;
+    if (OnPackDescRemoved) OnPackDescRemoved(desc); // which ends that
     RemoveRequestsOf(desc);
     IsChanged = true;
     m_ByFid.Remove(desc);

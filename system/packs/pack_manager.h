@@ -108,6 +108,7 @@ class CSystemPackManager : public CMwNod {
 
     // For the application.
     std::function<void(CSystemPackDesc&)> OnPackDescCreated, OnPackDescRemoved, OnPackDescUnused, OnContentMissing;
+    std::function<bool(const CSystemPackDesc&)> IsPackDescFetched; // it is held for that alone
     std::function<bool(CSystemFid&)> KeepCacheFile;
     std::function<CSystemFid*(CSystemPackDesc&, CMwNod* listener, CSystemFid* found)>
         ContentHook; // known by address alone

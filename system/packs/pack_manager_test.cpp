@@ -399,9 +399,10 @@ TEST_F(PackManager, AScanDeletesStrayFilesButNoUnreadableOne)
 
 TEST_F(PackManager, FileAddressesStayInTheirFolder)
 {
-    for (const char* name : { "user/Maps/a.tga", "user/Config/b.tga" }) Files.Disk.Write(name);
+    for (const char* name : { "user/Maps/a.tga", "user/Maps/ü.tga", "user/Config/b.tga" }) Files.Disk.Write(name);
     Manager->SetStdFolders(Folders, 0);
     ASSERT_TRUE(Manager->GetPackDescForUrl("FILE://Maps/a.tga"));
+    EXPECT_TRUE(Manager->GetPackDescForUrl("file://Maps/ü.tga"));
     EXPECT_FALSE(Manager->GetPackDescForUrl("file://Config/b.tga"));
     EXPECT_FALSE(Manager->GetPackDescForUrl("file://Maps/../Config/b.tga"));
 }

@@ -3,6 +3,7 @@
 #include "core/text/i18n.h"
 #include "game/current_game.h"
 #include "game/players/avatar.h"
+#include "game/players/player_services.h"
 #include "game/scores/league.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/file_img.h"
@@ -50,7 +51,7 @@ CMwNod* CGameControlCardBuddy::GetAvatarOrLeague() const
 {
     const CGameBuddy* const buddy = GetDisplayed();
     if (!buddy) return nullptr;
-    if (buddy->Avatar) return buddy->Avatar->GetImage(CGameAvatar::Normal);
+    if (buddy->Avatar && PlayerServices.ShowsAvatars()) return buddy->Avatar->GetImage(CGameAvatar::Normal);
     CPlugFileImg* const logo = buddy->League ? buddy->League->GetLogoImage() : nullptr;
     return logo ? static_cast<CMwNod*>(logo) : CurrentGame().DefaultAvatar.Get();
 }

@@ -211,8 +211,11 @@ void CMessenger::DialogMessenger_Update()
     const auto cards = MakeCardManager(kNameCard[index]);
     cards->CardCreatedCallback = { *this, &CMessenger::OnCardCreated };
     grid->SetSelectCallback({ *this, &CMessenger::OnPick });
-    const FMessages* const list = GetList();
-    grid->Setup(CGameControlGrid::kLocalItems, cards.Get(), list ? *list : FMessages{ m_Draft });
+    const CMwNodRef<CMwNod> selected = grid->GetNodToDisplay(grid->GetSelectedIndex());
+    const FMessages shown = GetList() ? *GetList() : FMessages{ m_Draft };
+    grid->Setup(CGameControlGrid::kLocalItems, cards.Get(), shown);
+    const auto place = std::ranges::find(shown, selected.Get(), [](const FMessage& each) { return each.Nod(); });
+    grid->SetSelectedIndex(selected && place != shown.end() ? u32(place - shown.begin()) : kNoPlace);
 }
 
 void CMessenger::DialogMessenger_Clean()

@@ -74,6 +74,23 @@ TEST_F(Messenger, TheChosenMessageGoesWhateverArrives)
     EXPECT_EQ(GetShown(Menus->SystemDialogs), "");
 }
 
+TEST_F(Messenger, TheChosenMessageStaysChosen)
+{
+    for (const char16_t* subject : { u"a", u"b" }) Account.InboxMessages.push_back(NewMessage(subject));
+    Account.OutboxMessages = { NewMessage(u"x"), NewMessage(u"y") };
+    Game->OpenMessenger("");
+    Frames(3);
+    PressOnCard(*Grid, 1);
+    PressHere("ButtonOutbox");
+    EXPECT_EQ(Grid->GetSelectedIndex(), kNoPlace) << "it is another list";
+    PressHere("ButtonInbox");
+    PressOnCard(*Grid, 1);
+    Account.InboxMessages.push_back(NewMessage(u"new"));
+    Frames(3);
+    PressHere("ButtonReply");
+    EXPECT_EQ(GetDraft().Subject, u"[Re]a");
+}
+
 TEST_F(Messenger, SendsWhatWasChosenAndNothingElse)
 {
     Account.OutboxMessages = { NewMessage(u"a"), NewMessage(u"b") };

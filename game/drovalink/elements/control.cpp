@@ -9,8 +9,10 @@
 #include "game/drovalink/elements/frame.h"
 #include "game/drovalink/links.h"
 #include "game/drovalink/page.h"
+#include "script/member_tags.h"
 
 #include <algorithm>
+#include <cmath>
 
 constexpr SMwEnum kHorizontalNames{ "AlignHorizontal", EnumOf<EAlignHorizontal>.Values };
 constexpr SMwEnum kVerticalNames{ "AlignVertical", EnumOf<EAlignVertical>.Values };
@@ -18,6 +20,7 @@ constexpr SMwEnum kVerticalNames{ "AlignVertical", EnumOf<EAlignVertical>.Values
 // clang-format off
 MW_CLASS_TABLE(CGameDrovalinkControl) = {
     .ClassId = 0x03106000,
+    .ScriptDeclareFlags = 0x01, // plain
     .MemberTags = kForScripts,
     .Members = {
         NODE(Control, CControlBase, .Access = kRead, .Tags = kForTools),
@@ -37,7 +40,7 @@ MW_CLASS_TABLE(CGameDrovalinkControl) = {
         ENUM_VALUE(VerticalAlign, kVerticalNames, .Access = kReadWrite | kNamesOnly, GET(GetVerticalAlign), SET(SetVerticalAlign)),
         ACTION(Show),
         ACTION(Hide),
-        ACTION(Unload),
+        ACTION(Unload, .Tags = kForScripts | kAlsoWhenGone),
     },
 };
 // clang-format on
@@ -77,6 +80,13 @@ void CGameDrovalinkControl::Leave()
     m_Parent = nullptr;
     m_Action = {};
     m_Link = {};
+    m_Traits = nullptr;
+}
+
+SScriptTraitsSet* CGameDrovalinkControl::GetScriptTraits()
+{
+    if (!m_Traits && m_Page) m_Traits = std::make_unique<SScriptTraitsSet>();
+    return m_Traits.get();
 }
 
 bool CGameDrovalinkControl::HasClass(const CFastString& name) const { return std::ranges::count(ControlClasses, name); }
@@ -309,13 +319,25 @@ CControlFrame* CGameDrovalinkControl::GetParentControl(u32* index) const
     return m_Place < childs.size() ? frame : nullptr;
 }
 
+// Scripts wait for the number that they have written.
+static float ToScript(float place, float unit)
+{
+    const float value = place / unit, rounded = float(std::round(double(value) * 1000) / 1000);
+    const float size = std::fabs(value), step = std::nextafter(size, INFINITY) - size;
+    return std::fabs(value - rounded) <= 2 * step ? rounded + 0.f : value; // never -0
+}
+
+static GmVec3 ToScript(const GmVec3& place)
+{
+    return { ToScript(place.x, kUnit.x), ToScript(place.y, kUnit.y), ToScript(place.z, kUnit.z) };
+}
+
 GmVec3 CGameDrovalinkControl::GetRelativePosition() const
 {
     u32 index;
     const CControlFrame* const frame = GetParentControl(&index);
     if (!frame) return { -1, -1, -1 };
-    const GmVec3& place = frame->GetChildPlace(index).Transl;
-    return { place.x / kUnit.x, place.y / kUnit.y, place.z / kUnit.z };
+    return ToScript(frame->GetChildPlace(index).Transl);
 }
 
 float CGameDrovalinkControl::GetRelativeScale() const
@@ -353,7 +375,7 @@ GmVec3 CGameDrovalinkControl::GetAbsolutePosition() const
 {
     GmIso4 location;
     if (!GetPageLocation(&location)) return { -1, -1, -1 };
-    return { location.Transl.x / kUnit.x, location.Transl.y / kUnit.y, location.Transl.z / kUnit.z };
+    return ToScript(location.Transl);
 }
 
 float CGameDrovalinkControl::GetAbsoluteScale() const

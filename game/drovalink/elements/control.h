@@ -20,6 +20,7 @@ class CGameDrovalinkControl : public CMwNod {
     CGameDrovalinkControl(CGameDrovalinkPage& page, const TiXmlElement* node, CGameDrovalinkFrame* parent);
     ~CGameDrovalinkControl() override;
     CMwId* GetIdPtr() override { return &m_Id; }
+    SScriptTraitsSet* GetScriptTraits() override;
 
     virtual void Leave(); // the page, with all below it
     CGameDrovalinkPage* GetPage() const { return m_Page; }
@@ -100,6 +101,7 @@ private:
     mutable u32 m_Place = 0; // among the controls of the frame, where it was last
     std::optional<SDrovalinkAction> m_Action;
     std::optional<SUrlLinkInfo> m_Link;
+    std::unique_ptr<SScriptTraitsSet> m_Traits; // once a script keeps something with it
 };
 
 void SetPageCommand(CControlBase* control, u32 index, const CMwNodCall<>& call); // in place of the one that was there

@@ -105,6 +105,13 @@ CMwRoutine SendOfflineChanges(CGameCtnApp& app, FServer server, FProfile profile
     co_await Ask(app, server->UpdateOnlineProfile(*profile, {}, kByLogin, changes));
 }
 
+CMwRoutineOf<SGameMasterEnd> SendStation(CGameCtnApp& app, FServer server, std::shared_ptr<SGameStationDesc> station)
+{
+    const auto request = server->UpdateDrovaSphereStationInfos(std::move(station));
+    return app.Game.IsServer ? AskMasterServer(request)
+                             : AskUntilCancelled(app.BasicDialogs, Translated(u"Updating station..."), request);
+}
+
 // What he has put into his stations offline, or taken out.
 CMwRoutine SendStations(CGameCtnApp& app, FServer server, FProfile profile)
 {
@@ -112,8 +119,7 @@ CMwRoutine SendStations(CGameCtnApp& app, FServer server, FProfile profile)
     auto& unsent = profile->EnsureAccountSettings().Logins->Unsent.Stations;
     for (const s32 id : std::vector(unsent)) {
         const s32 place = stations.FindStation(id);
-        if (place < 0 || co_await Ask(app, server->UpdateDrovaSphereStationInfos(stations.GetStations()[size_t(place)]),
-                                      u"Updating station..."))
+        if (place < 0 || co_await SendStation(app, server, stations.GetStations()[size_t(place)]))
             std::erase(unsent, id);
     }
 }
@@ -176,9 +182,8 @@ CMwRoutineOf<bool> UpdateDrovaSphereStationInfos(CGameCtnApp& app, std::shared_p
         setUnsent(true);
         co_return true;
     }
-    const SGameMasterEnd end =
-        co_await Ask(app, server->UpdateDrovaSphereStationInfos(station), u"Updating station...");
+    const SGameMasterEnd end = co_await SendStation(app, server, station);
     if (end) setUnsent(false);
-    if (!end && !app.Game.IsServer) co_await ShowMessage(app.BasicDialogs, end.Text);
+    if (!end && end.Error != kNetCancelled && !app.Game.IsServer) co_await ShowMessage(app.BasicDialogs, end.Text);
     co_return bool(end);
 }

@@ -715,6 +715,90 @@ void JoinHoldingPage(u16 port, int host)
     game.ComeBack();
 }
 
+// Its page opens a shop, and counts the keys that it hears.
+constexpr const char* kListeningMode = R"(
+main() {
+    RequestLoadMap();
+    while (!MapLoaded) yield;
+    declare Layer <=> UIManager.UILayerCreate();
+    Layer.DrovalinkPage = "<label id='L'/><script><![CDATA[main() { declare Keys = 0; while (True) {" ^
+        "foreach (Event, PendingEvents) if (Event.Type == CYvEvent::Type::KeyPress) Keys += 1;" ^
+        "(Page.GetFirstChild(\"L\") as CYvLabel).SetText(\"Keys: \" ^ Keys); yield; } }]]></script>";
+    UIManager.UIAll.UILayers.add(Layer);
+    while (!MatchEndRequested) yield;
+})";
+
+struct SListener : SCompany {
+    SListener(const char16_t* name, u16 port) : SCompany(name, port, new CRuledCore)
+    {
+        SaveMaps(u"Duel");
+        OpenTitle();
+        Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", kListeningMode);
+    }
+    // The page hears what nobody types: the key that opens the chat, and those of the race.
+    void WriteWithoutThePage()
+    {
+        Reads("Keys: 0, ");
+        Press(SDL_SCANCODE_B);
+        Reads("Keys: 1, ");
+        BeginLine("");
+        Reads("Keys: 2, ");
+        for (const SDL_Scancode key : { SDL_SCANCODE_B, SDL_SCANCODE_BACKSPACE, SDL_SCANCODE_F9 }) Press(key);
+        Type("Hello");
+        Press(SDL_SCANCODE_RETURN);
+        Frames(20);
+        Reads("Keys: 2, ");
+    }
+    // In a question over the race.
+    void NameAReplay()
+    {
+        OpenMenu();
+        const CFastString before = ReadScreen(*this, *Screen);
+        Game->Menus->RunAction("DialogInGameMenuAdvanced_OnSaveReplay");
+        ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameDialogSaveAs"; })) << GetState();
+        Frames(10);
+        for (const SDL_Scancode key : { SDL_SCANCODE_B, SDL_SCANCODE_BACKSPACE, SDL_SCANCODE_F9 }) Press(key);
+        Frames(20);
+        EXPECT_EQ(ReadScreen(*this, *Screen), before);
+        Game->BasicDialogs->String = u"Last";
+        Answer(Game->BasicDialogs->Dialogs, "ButtonSave");
+        ASSERT_TRUE(RunUntil([&] { return GetMessage() == "Replay saved"; })) << GetState();
+        Accept();
+        Frames(20);
+    }
+};
+
+void HostListeners(u16 port, int first, int second)
+{
+    SListener game(u"Ann", port);
+    const CPace pace(first);
+    CPace last(second);
+    game.MakeServer();
+    ASSERT_TRUE(game.IsPlayedBy(2)) << game.GetState();
+    last.Call();
+    ASSERT_TRUE(game.IsPlayedBy(3)) << game.GetState();
+    game.WriteWithoutThePage();
+    ASSERT_TRUE(game.Hears("<Bob$>] Hello") && game.Hears("<Cid$>] Hello")) << game.GetState();
+    game.Reads("Keys: 2, ");
+    game.NameAReplay();
+    game.Say("Good night");
+    ASSERT_TRUE(game.IsPlayedBy(1)) << game.GetState();
+    game.QuitServer();
+}
+
+void JoinListeners(u16 port, int host, bool isCid)
+{
+    SListener game(isCid ? u"Cid" : u"Bob", port);
+    const CPace pace(host);
+    if (isCid) game.AwaitCall(pace);
+    game.JoinServer();
+    ASSERT_TRUE(game.IsPlayedBy(3)) << game.GetState();
+    ASSERT_TRUE(game.Hears("<Ann$>] Hello")) << game.GetState();
+    game.WriteWithoutThePage();
+    EXPECT_TRUE(game.Hears("Good night")) << game.GetState();
+    game.QuitServer();
+}
+
 // One of them stands still for long, the other one does not. Each is in the next race all the same.
 struct SStall {
     const char* Where;
@@ -2140,6 +2224,7 @@ TEST(Company, FollowsLinks) { PlayTogether(HostWatchers, FollowLinks); }
 TEST(Company, WaitsForWhoIsSlow) { PlayTogether(HostSlowly, JoinSlowly); }
 TEST(Company, SeesTheSameMode) { PlayTogether(HostMode, JoinMode); }
 TEST(Company, IsNotHeldByPages) { PlayTogether(HostHoldingPage, JoinHoldingPage); }
+TEST(Company, WritesWithoutItsPages) { PlayInThree(HostListeners, JoinListeners); }
 
 // Before the round begins it waits for players who are still on their way.
 TEST(Company, IsLeftAlsoWhileItWaits)

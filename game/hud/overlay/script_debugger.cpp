@@ -72,9 +72,15 @@ bool CGameScriptDebugger::UpdateLists()
 {
     CScriptEngine& engine = *CScriptEngine::Get();
     const std::vector<CScriptExecutionContext*> contexts = engine.ListDebuggableContexts(0xFFFFFFFF);
+    const CScriptExecutionContext* const selected =
+        !m_IsFailureSelected && m_Selected < m_Instances.size() ? m_Instances[m_Selected].Context : nullptr;
     bool isChanged = std::erase_if(m_Instances, [&](const SInstance& instance) {
         return std::ranges::find(contexts, instance.Context) == contexts.end();
     });
+    if (selected && isChanged) { // it stays the selected one while it is there
+        const auto place = std::ranges::find(m_Instances, selected, &SInstance::Context);
+        place == m_Instances.end() ? void(m_IsDirty = true) : void(m_Selected = u32(place - m_Instances.begin()));
+    }
     for (CScriptExecutionContext* context : contexts) {
         if (std::ranges::find(m_Instances, context, &SInstance::Context) != m_Instances.end()) continue;
         m_Instances.push_back({ context, context->Name, {} });

@@ -117,6 +117,19 @@ TEST_F(ScriptDebugger, OpensAtTheScriptThatFails)
     EXPECT_EQ(Code(), "");
 }
 
+TEST_F(ScriptDebugger, KeepsTheChosenScript)
+{
+    CScriptExecutionContext& first = Start("First", "yield;");
+    Run(first);
+    Run(Start("Bad", "log(1 / 0);"));
+    Run(Start("Last", "log(\"last \"); yield;"));
+    CScriptEngine::Get()->DestroyContext(&first);
+    Update();
+    EXPECT_EQ(Rows("ListDebugInstances"), "$F33Bad* $3F3Last ");
+    EXPECT_EQ(Console(), "[1, 10] Division by zero\n");
+    EXPECT_EQ(Code(), "log(1 / 0);");
+}
+
 TEST_F(ScriptDebugger, KnowsTheClassesOfAScriptByItsNames)
 {
     auto& code = Find<CControlScriptEditor>("ScriptCode");

@@ -5,13 +5,11 @@
 #include "game/current_game.h"
 #include "game/map/catalog/catalog.h"
 #include "hms/lightmap/light_map.h"
-#include "motion/weather/manager_weathers.h"
 #include "plug/engine.h"
 #include "plug/shading/effects/weather.h"
 #include "plug/skin/game_skin.h"
-#include "scene/environment/mgr_weather.h"
 #include "scene/environment/sea/toy_sea.h"
-#include "scene/scene3d.h"
+#include "scene/environment/weather_managers.h"
 #include "system/config/config.h"
 
 // Old files tell of the parts before there are any.
@@ -77,43 +75,23 @@ MW_CLASS_TABLE(CGameCtnDecoration) = {
 };
 // clang-format on
 
-// The managers through which a scene has its weather: they are there while this is.
-class CGameCtnDecoration::CSceneWeather {
+class CGameCtnDecoration::CSceneWeather : public CWeatherManagers {
 public:
-    explicit CSceneWeather(CScene3d& scene)
-        : m_Scene(&scene), m_Weathers(scene.GetMotionManager(ClassIdOf<CMotionManagerWeathers>)),
-          m_Manager(scene.CreateManager(ClassIdOf<CSceneMgrWeather>))
-    {
-    }
-    CSceneWeather(const CSceneWeather&) = delete;
-    ~CSceneWeather()
-    {
-        m_Scene->DeleteManager(ClassIdOf<CSceneMgrWeather>);
-        if (m_Weathers) m_Scene->ReleaseMotionManager(ClassIdOf<CMotionManagerWeathers>);
-    }
-
-    CScene3d& GetScene() const { return *m_Scene; }
+    using CWeatherManagers::CWeatherManagers;
 
     void Show(const CGameCtnDecorationMood& mood) const
     {
-        if (m_Weathers) {
-            auto& weathers = static_cast<CMotionManagerWeathers&>(*m_Weathers);
-            weathers.SetSiteLatitude(mood.Latitude);
-            weathers.SunMoonIntensity = mood.SunMoonIntensity;
-            weathers.EnableStars = mood.EnableStars;
-            weathers.FxLightning = mood.FxLightning;
-            if (mood.CloudsSolids) weathers.SetCloudSolids(mood.CloudsSolids.Get());
-            weathers.SetTimeRemapped(mood.RemappedStartDayTime, false); // as its light is baked
+        if (CMotionManagerWeathers* const weathers = GetWeathers()) {
+            weathers->SetSiteLatitude(mood.Latitude);
+            weathers->SunMoonIntensity = mood.SunMoonIntensity;
+            weathers->EnableStars = mood.EnableStars;
+            weathers->FxLightning = mood.FxLightning;
+            if (mood.CloudsSolids) weathers->SetCloudSolids(mood.CloudsSolids.Get());
+            weathers->SetTimeRemapped(mood.RemappedStartDayTime, false); // as its light is baked
         }
         mood.PublishSpecular();
-        static_cast<CSceneMgrWeather&>(*m_Manager)
-            .Setup(mood.FxLightning.Get(), mood.FxWindOnDecal.Get(), mood.FxWindOnTreeSprite.Get());
+        GetManager().Setup(mood.FxLightning.Get(), mood.FxWindOnDecal.Get(), mood.FxWindOnTreeSprite.Get());
     }
-
-private:
-    const CMwNodRef<CScene3d> m_Scene;
-    const CMwNodRef<CMotionManager> m_Weathers; // none in a scene that excludes it
-    const CMwNodRef<CSceneManager> m_Manager;
 };
 
 CGameCtnDecoration::CGameCtnDecoration() = default;

@@ -15,8 +15,8 @@
 #include "game/resources.h"
 #include "input/port.h"
 #include "plug/geometry/solid.h"
+#include "scene/environment/weather_managers.h"
 #include "scene/scene2d.h"
-#include "scene/scene3d.h"
 
 #include <algorithm>
 
@@ -59,8 +59,16 @@ CPlatformScene::CPlatformScene(CGameCtnMenusDrovaSphere& menus)
         const CSystemFidParameters::CPush dressed(look);
         View.ShowInCard(desc.SceneFid.Get(), nullptr);
     }
+    const CGameDrovalink3dMood* const mood = desc.Style ? desc.Style->Mood.Get() : nullptr;
+    if (desc.GameSkin) {
+        m_Weather = std::make_unique<CWeatherManagers>(*View.GetScene());
+        if (CMotionManagerWeathers* const weathers = m_Weather->GetWeathers()) {
+            if (mood) weathers->SunMoonIntensity = mood->LDir0.Intens;
+            weathers->SetTimeRemapped(desc.TimeRemapped, false);
+        }
+    }
     View.GetScene()->StyleSheet = resources.StyleSheetFid.GetOrLoad();
-    if (desc.Style && desc.Style->Mood) ApplyMood(*desc.Style->Mood, *View.GetScene());
+    if (mood) ApplyMood(*mood, *View.GetScene());
     m_World = resources.MenuDrovalink3dFid.GetOrLoad();
     const CMwNodRef<CGameDrovalink3dStyle> usual = resources.MenuDrovalink3d_DefaultStyleFid.GetOrLoad();
     CMenuSceneStyle::Ensure(m_DefaultStyle, *View.GetScene(), usual);

@@ -4,6 +4,7 @@
 #include "game/menus/scene/drova_sphere_scene.h"
 
 class CGameDudavuvud3uVozuv;
+class CWeatherManagers;
 
 // The scene behind the platform's menus: the player's stations, a row with the boxes of all titles, and the page that
 // is shown, as a board. It takes the frames of the menus in, and gives them back when it ends.
@@ -42,6 +43,7 @@ private:
     void AddBoards(CMenuSceneGroup& group, CGameMenuFrame& card);
     void GiveBack(CGameMenuFrame& frame) const;
 
+    std::unique_ptr<CWeatherManagers> m_Weather; // where the scene has one
     CGameCtnMenusDrovaSphere& m_Menus;
     const CMwNodRef<CGameMenu> m_Menu;
     CMwNodRef<CGameDudavuvud3uVozuv> m_World; // where pages have boards of their own

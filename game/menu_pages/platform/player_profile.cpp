@@ -16,14 +16,15 @@
 #include "game/online/master_server.h"
 #include "game/players/buddy.h"
 #include "game/players/player_info.h"
+#include "game/players/player_services.h"
 #include "game/profile/chunks/account_settings.h"
-#include "game/profile/chunks/game_settings.h"
 #include "game/profile/profile.h"
 #include "game/scene/game_scene.h"
 #include "game/session/ctn_network.h"
 #include "game/session/players.h"
 #include "game/session/rounds/dialogs.h"
 #include "game/session/rounds/in_game_dialogs.h"
+#include "game/session/tools/player_methods.h"
 #include "game/session/tools/votes.h"
 #include "scene/objects/mobil.h"
 #include "scene/scene3d.h"
@@ -174,8 +175,9 @@ void CPlayerProfileDialog::FillCard(CGamePlayerInfo& player)
     const bool isLoggedIn = CurrentGame().IsConnectedToMasterServer;
     const bool isRemote = player.PlayerType == CGameNetPlayerInfo::EPlayerType::Net;
     const bool isBuddy = profile && profile->AccountSettings && profile->AccountSettings->FindBuddy(player.GetLogin());
-    const bool canSendAway = session.IsHosting || (session.ServerInfo && session.ServerInfo->CallVoteEnabled &&
-                                                   session.PlayerInfos.size() >= 2);
+    const bool mayVote = session.ServerInfo && session.ServerInfo->CallVoteEnabled && session.PlayerInfos.size() >= 2;
+    const bool canSendAway =
+        session.IsHosting || (mayVote && FindObstacleToDismissal(session, "Kick", player.GetLogin()).empty());
     const bool mayBefriend = isLoggedIn && IsOfferedOnline("Buddies") && !isBuddy;
     for (const auto& [button, isShown] : { std::pair("ButtonBuddy", isRemote && mayBefriend),
                                            { "ButtonKick", isRemote && canSendAway },
@@ -190,8 +192,7 @@ void CPlayerProfileDialog::FillCard(CGamePlayerInfo& player)
     BindControlMember(Find("EntryDescription"), &player, "Description");
     BindControlMember(Find("EntryLogin"), &player, "Login");
     Menus.Part<COfficialTags>().OfficialTags_Bind(m_Frame.Get(), &player, true);
-    const auto* const settings = profile ? &profile->GetGameSettings() : nullptr;
-    m_Icons.Show(settings && !settings->EnableAvatars ? nullptr : &player, 0, true);
+    m_Icons.Show(PlayerServices.ShowsAvatars() ? &player : nullptr, 0, true);
     ShowZoneAndLadder(player);
     ShowVehicle(player);
 }

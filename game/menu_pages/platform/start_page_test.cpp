@@ -9,8 +9,10 @@
 #include "game/profile/profile.h"
 #include "game/resources.h"
 #include "input/keys.h"
+#include "motion/weather/time_of_day.h"
+#include "plug/skin/game_skin.h"
+#include "scene/environment/weather_managers.h"
 #include "scene/scene2d.h"
-#include "scene/scene3d.h"
 #include "tests/game_menus.h"
 #include "tests/members.h"
 #include "tests/pages.h"
@@ -253,6 +255,19 @@ TEST_F(StartPage, ANewSceneTakesThePageThatIsShown)
     const auto scene = CPlatformScene::Create(*Menus);
     EXPECT_EQ(page->Scene, scene->View.GetScene());
     EXPECT_EQ(scene->View.GetCurrentGroup()->Card, page);
+}
+
+TEST_F(StartPage, HasTheWeatherOfItsHour)
+{
+    Routine = {};
+    Platform.Desc->GameSkin = new CPlugGameSkin;
+    Platform.Desc->TimeRemapped = 0.1f;
+    const auto scene = CPlatformScene::Create(*Menus);
+    const CScene3d& shown = *scene->View.GetScene();
+    const auto* const weathers =
+        static_cast<const CMotionManagerWeathers*>(shown.FindMotionManager(ClassIdOf<CMotionManagerWeathers>));
+    ASSERT_TRUE(weathers && shown.GetManager<CSceneMgrWeather>());
+    EXPECT_NEAR(weathers->GetTimer()->GetTimeIn01(), GetDayFraction(0.1f), 0.001f);
 }
 
 // Each result of the menus ends the scene, and the next visit begins another one.

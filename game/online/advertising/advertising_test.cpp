@@ -253,6 +253,14 @@ TEST_F(Advertising, ReportsWhatWasSeenWhere)
     service.SendReport();
     const std::string report = takeReport();
     EXPECT_EQ(report.substr(report.find("&zone")), "&zone=A+%26+B&v0=RaceAd2x1A|1f|1|1");
+
+    element.Impressions.AddMeasure(1, 0.5f, 1);
+    element.Impressions.Update(2000);
+    ASSERT_TRUE(element.StoreContent(0x2A, Picture, u"Ad.dds"));
+    service.CollectImpressions(element);
+    service.Update({}, false); // takes the former answers
+    service.SendReport();
+    EXPECT_TRUE(takeReport().ends_with("&v0=RaceAd2x1A|1f|1|2")) << "nobody has seen the new one";
 }
 
 TEST_F(Advertising, ShowsWhatFitsThePlace)

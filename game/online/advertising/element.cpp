@@ -45,6 +45,7 @@ void CImpressionCollector::Update(u32 frameMs)
             ++run.FrameCount;
             run.SizeSum += run.FrameSize;
         } else if (run.TimeMs > 0) {
+            run.ContentId = ContentId;
             if (run.TimeMs >= Limits.Time) m_Finished.push_back(run);
             run = {};
         }
@@ -86,8 +87,9 @@ static constexpr u32 kContentClasses[] = { ClassIdOf<CPlugFileDds>, 0x0905F000, 
 
 CGameAdvertisingElement::CGameAdvertisingElement(std::string_view name, CSystemFid& baseFile, CSystemFid& shownFile,
                                                  const SImpressionLimits& limits)
-    : BaseFile(&baseFile), File(&shownFile), m_ContentId(&baseFile == &shownFile ? 0 : kUnknownContent)
+    : BaseFile(&baseFile), File(&shownFile)
 {
+    Impressions.ContentId = &baseFile == &shownFile ? 0 : kUnknownContent;
     Id.SetName(name);
     Impressions.Limits = limits;
 }
@@ -110,14 +112,14 @@ static void ShowFile(CMwNod& owner, CPlugFileImg& image, CSystemFid& old, CSyste
 // What cannot be read is not shown, so that nobody has seen it.
 void CGameAdvertisingElement::DisplayContent(CSystemFid& file, u64 contentId)
 {
-    if (&file == File.Get() && contentId == m_ContentId) return;
+    if (&file == File.Get() && contentId == GetContentId()) return;
     const auto image = LoadNodRefFromFid<CPlugFileImg>(file);
     if (!image) return;
     Impressions.EndRuns();
     const CMwNodRef<CSystemFid> old = std::exchange(File, &file);
     for (const auto& owner : std::vector(OwnerNods.begin(), OwnerNods.end()))
         if (owner) ShowFile(*owner, *image, *old, file);
-    m_ContentId = contentId;
+    Impressions.ContentId = contentId;
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     CSystemPackDesc* const desc = packs && contentId != 0 ? packs->FindByFid(&file) : nullptr;
     if (desc) desc->MarkUsed();

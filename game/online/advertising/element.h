@@ -21,6 +21,7 @@ public:
     struct SRun {
         float FrameSize = 0, SmoothedSize = 0, SizeSum = 0;
         u32 TimeMs = 0, FrameCount = 0;
+        u64 ContentId = 0;       // that was seen
         bool IsMeasured = false; // in this frame
     };
 
@@ -32,6 +33,7 @@ public:
     bool IsSeen(u32 instance) const; // for long enough
 
     SImpressionLimits Limits;
+    u64 ContentId = 0; // that is shown; 0: the base image
 
 private:
     std::unordered_map<u32, SRun> m_Runs;
@@ -49,7 +51,7 @@ class CGameAdvertisingElement : public CGameNod {
 
     void AddOwner(CMwNod* owner); // what draws the image: a bitmap, or whoever waits for a file
     CSystemFid* GetFile() const { return File.Get(); }
-    u64 GetContentId() const { return m_ContentId; }
+    u64 GetContentId() const { return Impressions.ContentId; }
 
     void DisplayOrig() { DisplayContent(*BaseFile, 0); }
     bool ShowContent(u64 contentId); // false when it is not in the cache
@@ -63,11 +65,10 @@ class CGameAdvertisingElement : public CGameNod {
 private:
     void DisplayContent(CSystemFid& file, u64 contentId);
     CFastStringInt MakeDynAdName(u64 contentId, u32 classId) const;
-    u32 GetContentDisplayed() const { return u32(m_ContentId); }
+    u32 GetContentDisplayed() const { return u32(GetContentId()); }
 
     CFastBuffer<CMwNodLink<CMwNod>> OwnerNods;
     CMwNodRef<CSystemFid> BaseFile, File; // as the game has it, and as it is shown
-    u64 m_ContentId = 0;                  // 0: the base image
 };
 
 // Of the advertising image that a cached content was fetched for; empty for others.

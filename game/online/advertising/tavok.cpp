@@ -94,7 +94,7 @@ void CGameAdvertisingTavok::CollectImpressions(CGameAdvertisingElement& element)
 {
     while (const auto seen = element.Impressions.PopFinished()) {
         const CFastString name = element.GetIdName();
-        const u64 content = element.GetContentId();
+        const u64 content = seen->ContentId;
         auto record = std::ranges::find_if(
             m_Records, [&](const SRecord& each) { return each.Name == name && each.ContentId == content; });
         if (record == m_Records.end()) record = m_Records.insert(record, { name, content, 0, 0 });

@@ -121,16 +121,16 @@ CGameMasterServer::FRequest CGameMasterServer::Connect(const CFastString& sessio
     return request;
 }
 
-// What the master server has signed, and the keys for it, count for some time. Without new ones a server that runs for
-// long would let nobody in any more.
 void CGameMasterServer::RenewKeys()
 {
-    constexpr u32 kRetry = 60000;
-    m_KeysDue = CMwCmdBufferCore::s_Instance->Timer.NowMs + kRetry;
+    m_ConnectTime = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     const FRequest request = Connect(Session);
     request->Read = [](const CGameMasterAnswer& answer) {
-        if (const CFastString session = answer.Text("s"); !session.empty()) answer.Server.Session = session;
-        answer.Server.ReadSignatures(answer);
+        CGameMasterServer& server = answer.Server;
+        if (const CFastString session = answer.Text("s"); !session.empty()) server.Session = session;
+        if (const CFastString address = answer.Text("ip"); !address.empty()) server.ReturnedIP = address;
+        server.m_Refusal.clear();
+        server.ReadSignatures(answer);
     };
     SendRequest(*request);
 }
@@ -186,6 +186,7 @@ void CGameMasterServer::ReadConnect(const CGameMasterAnswer& answer)
     CustomFiles = ReadCustomFiles(answer);
     CustomFilesNotice = answer.TextInt("cn");
     UpdaterList = answer.Request.Attachments.empty() ? CFastString() : answer.Request.Attachments[0];
+    m_ConnectTime = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     m_TitlesWithUnknownChunks.clear(); // those of the last session stay unknown until now
 
     SetSignedInProfile(CurrentGame().Profile.Get());

@@ -101,14 +101,6 @@ void CGameNetDataDownload::OnTransferred(CNetMasterServerDownload& transfer)
     TellPause();
 }
 
-// The log-in page of a hotel, for one, answers for every server.
-static bool IsWebPage(std::string_view content)
-{
-    content.remove_prefix(std::min(content.find_first_not_of(" \t\r\n"), content.size()));
-    return std::ranges::any_of(std::initializer_list<std::string_view>{ "<!doctype html", "<html" },
-                               [&](auto start) { return EqualsNoCase(content.substr(0, start.size()), start); });
-}
-
 bool CGameNetDataDownload::Store(CNetMasterServerDownload& transfer)
 {
     const CFastString bytes = std::exchange(transfer.Data, {});

@@ -21,10 +21,12 @@ constexpr u32 kProgressPeriod = 500, kBrowserRetry = 60000, kBrowserPatience = 6
 CGameDownloads::CGameDownloads(CGameCtnApp& app, CGameMasterServer& server) : App(app), Server(server)
 {
     CSystemData::DataDownloadHook = [this](CSystemPackDesc& desc, u32 tag) { OnBrowserPackDescNeeded(desc, tag); };
+    CSystemData::IsDownloadingHook = [this](const CSystemPackDesc& desc) { return m_OfPacks.contains(&desc); };
 }
 CGameDownloads::~CGameDownloads()
 {
     CSystemData::DataDownloadHook = nullptr;
+    CSystemData::IsDownloadingHook = nullptr;
     CancelAll();
 }
 

@@ -214,6 +214,8 @@ TEST_F(GameDownloads, BringPicturesOfPages)
     picture.SetUrl(GetUrl("/a.png"));
     missing.SetUrl(GetUrl("/b.png"));
     for (const CSystemData* data : { &picture, &missing }) data->PackDesc->IsUrlOfNeighbour = true;
+    missing.GetFid(nullptr, nullptr, 0xFFFFFFFF);
+    EXPECT_TRUE(missing.IsOnItsWay());
     FramesUntil([&] {
         missing.GetFid(nullptr, nullptr, 0xFFFFFFFF);
         picture.GetFid(nullptr, nullptr, 0xFFFFFFFF);
@@ -221,6 +223,7 @@ TEST_F(GameDownloads, BringPicturesOfPages)
     });
     for (int i = 0; i < 100; ++i, Frame()) missing.GetFid(nullptr, nullptr, 0xFFFFFFFF);
     EXPECT_EQ(Server.Web.TakeRequests().size(), 2u) << "a missing one is not asked for in every frame";
+    EXPECT_FALSE(missing.IsOnItsWay() || picture.IsOnItsWay());
 
     // The player leaves the page before its picture has come, and goes on to others.
     CMwNodRef<CSystemData> late = new CSystemData;

@@ -11,6 +11,7 @@
 #include "game/map/lists/replay_record_info.h"
 #include "game/replays/replay_record.h"
 #include "game/session/ctn_network.h"
+#include "game/session/tools/kept_settings.h"
 #include "system/archive_nod.h"
 
 CMwNodRef<CGamePlaygroundScript> CGameFlow::CreateModeRules() { return new CGamePlaygroundScript(GetSession(App)); }
@@ -32,8 +33,8 @@ void CModeRules::TakeServerSettings(const CFastStringInt& mode)
     if (!m_Session->IsInNetworkGame) {
         if (!m_OfServer) m_OfServer = std::move(settings);
         settings.clear();
-    } else if (std::exchange(m_Session->SettingsMode, mode) != mode)
-        settings.clear();
+    } else
+        BeginModeSettings(*m_Session, mode);
 }
 
 CMwRoutineOf<bool> CModeRules::Begin(CFastStringInt name)

@@ -32,7 +32,7 @@ struct SChatForm : CGameNetFormAdmin {
     }
 };
 
-bool IsPublic(const SLine& line) { return line.Target == SLine::kEverybody && line.Kind != SLine::Team; }
+bool IsPublic(const SLine& line) { return line.Target == SLine::kEverybody && line.Kind == SLine::Direct; }
 bool IsCommand(const SLine& line) { return line.Text.starts_with(u'/'); }
 
 u32 TeamOf(const CGameNetPlayerInfo& player) // 0: none
@@ -45,6 +45,7 @@ bool IsFor(const SLine& line, const CGameNetPlayerInfo* sender, const CGameNetPl
 {
     constexpr u8 kNobody = SNetPlayerIdPool::kNone;
     if (line.Kind == SLine::Team) return sender && TeamOf(player) != 0 && TeamOf(player) == TeamOf(*sender);
+    if (line.Target == SLine::kEverybody) return IsWatching(player); // whomever
     const u8 watched = player.SpectatorTargetId;
     if (IsWatching(player) && line.Kind == SLine::Spectators) return watched == kNobody || watched == line.Target;
     return player.GetPlayerId() == line.Target ||
@@ -80,10 +81,20 @@ CFastStringInt FormatLine(const SLine& line, const CGameNetPlayerInfo* sender)
     }
 }
 
-void AddToHistory(CGameNetwork& session, const SLine& line, const CGameNetPlayerInfo* sender)
+// Tools hear more than whoever hosts the game and plays.
+bool IsForScreen(const CGameNetwork& session, const SLine& line, bool isIgnored)
+{
+    if (line.Style == SLine::OfPlayer) return !isIgnored;
+    return !session.IsServer || IsPublic(line) || line.Target == session.LocalPlayer->GetPlayerId();
+}
+
+constexpr size_t kMostShown = 512; // letters
+
+void AddToHistory(CGameNetwork& session, SLine line, const CGameNetPlayerInfo* sender)
 {
     constexpr size_t kMostLines = 40;
     auto& chat = session.Chat;
+    if (IsCommand(line)) line.Text = line.Text.substr(0, kMostShown);
     chat.Texts.insert(chat.Texts.begin(), line.Text);
     chat.Lines.insert(chat.Lines.begin(), FormatLine(line, sender));
     chat.Keys.insert(chat.Keys.begin(), line.Style << 24 | line.Kind << 16 | line.Target << 8 | line.Sender);
@@ -136,7 +147,7 @@ void TakeLine(CGameNetwork& session, SLine line, bool isForwarded)
     const CMwNodRef<CGameNetPlayerInfo> sender(FindPlayerInfoById(session, line.Sender));
     const bool isIgnored = sender && session.Lists->Ignored.Has(sender->GetLogin());
     if (!isForwarded && IsShown(session, line, sender.Get(), isIgnored)) {
-        AddToHistory(session, line, sender.Get());
+        if (IsForScreen(session, line, isIgnored)) AddToHistory(session, line, sender.Get());
         if (session.IsServer || !session.PlayersUI->IsOnline()) AnswerCommand(session, line);
         if (session.Listener && (!session.Chat.Router || line.Style == SLine::OfPlayer))
             session.Listener->OnPlayerChat(sender.Get(), line.Text, IsCommand(line));
@@ -170,8 +181,8 @@ void ReceiveChat(CGameNetwork& session, CClassicArchive& archive, const SNetServ
     if (client) { // whatever he says of himself
         line.Sender = InfoOf(*client).PlayerId;
         line.Style = SLine::OfPlayer;
-        constexpr size_t kMostShown = 512; // letters; commands go to tools alone, as they are
-        if (!IsCommand(line)) line.Text = line.Text.substr(0, kMostShown);
+        if (!IsCommand(line)) // those go to tools alone, as they are
+            line.Text = line.Text.substr(0, kMostShown);
     }
     TakeLine(session, line, false);
 }

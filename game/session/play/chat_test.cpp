@@ -2,6 +2,7 @@
 
 #include "game/session/messages/admin_form.h"
 #include "game/session/sending.h"
+#include "game/session/server_lists.h"
 #include "tests/net_machines.h"
 
 #include <gtest/gtest.h>
@@ -48,6 +49,8 @@ TEST(PlayersChat, IsReadByWhoItIsFor)
         { ann, SGameChatLine::SpectatorsOfPlayer, idOfAnn, "ann cat " },
         { ann, SGameChatLine::Spectators, idOfAnn, "ann cat dan " },
         { ann, SGameChatLine::Spectators, idOfBob, "bob dan " },
+        { dan, SGameChatLine::SpectatorsOfPlayer, kAll, "cat dan " }, // by the free camera
+        { cat, SGameChatLine::Spectators, kAll, "cat dan " },
         { ann, SGameChatLine::Team, kAll, "host ann " },
         { bob, SGameChatLine::Team, kAll, "bob dan " },
         { cat, SGameChatLine::Team, kAll, "" }, // she has none
@@ -66,6 +69,31 @@ TEST(PlayersChat, IsReadByWhoItIsFor)
         }
         EXPECT_EQ(found, readers);
     }
+
+    // What tools and modes tell one player, and in several languages. The host's own screen shows what is for him.
+    host.Do([&] {
+        for (const auto* const player : { &ann, &bob, &host })
+            SendChatMessage(*host, { .Text = u"Your role",
+                                     .Target = (*player)->LocalPlayer->GetPlayerId(),
+                                     .Style = SGameChatLine::OfServer });
+    });
+    run(10);
+    for (auto& machine : machines) {
+        const bool isTold = &machine == &host || &machine == &ann || &machine == &bob;
+        EXPECT_EQ(machine->Chat.Texts.size(), isTold) << machine->LocalPlayer->GetLogin();
+        machine.Do([&] { ClearChatHistory(*machine); });
+    }
+
+    // Commands are for tools. Whoever is not to be heard is not seen by them either.
+    ann.Do([&] { SendChatMessage(*ann, { .Text = u"/" + CFastStringInt(1000, u'a') }); });
+    run(10);
+    EXPECT_EQ(host->Chat.Texts.at(0).size(), 512u);
+    host->Lists->Ignored.Add("ann");
+    ann.Do([&] { SendChatMessage(*ann, { .Text = u"/you idiot" }); });
+    run(10);
+    EXPECT_EQ(host->Chat.Texts.size(), 1u);
+    host->Lists->Ignored.Remove("ann");
+    for (auto& machine : machines) machine.Do([&] { ClearChatHistory(*machine); });
 
     // Whoever she says she is
     ann.Do([&] {

@@ -26,7 +26,7 @@ static void ArchivePack(CClassicArchive& archive, CMwNodRef<CSystemPackDesc>& pa
     if (pack && !archive.IsWriting) pack->Kind = kind;
 }
 
-static void ArchiveMods(CClassicArchive& archive, SGameCtnMapOverrides& overrides)
+void ArchiveForcedMods(CClassicArchive& archive, SGameCtnMapOverrides& overrides)
 {
     DoFields(archive, overrides.AreModsForced);
     archive.DoCount(&overrides.Mods, sizeof(u32));
@@ -38,7 +38,7 @@ static void ArchiveMods(CClassicArchive& archive, SGameCtnMapOverrides& override
     }
 }
 
-static void ArchiveMusic(CClassicArchive& archive, SGameCtnMapOverrides& overrides)
+void ArchiveForcedMusic(CClassicArchive& archive, SGameCtnMapOverrides& overrides)
 {
     DoFields(archive, overrides.IsMusicForced);
     ArchivePack(archive, overrides.Music, CSystemConfig::UnknownType + 1);
@@ -59,11 +59,12 @@ void SendMapOverrides(CGameCtnNetwork& session, u8 player)
         SendGameForm(session, form, player, true);
     };
     const bool isChange = player == CGameNetForm::kToAll; // then also that there are none any more
-    if (isChange || !overrides.Mods.empty()) send(CGameCtnNetForm::ForcedMods, ArchiveMods);
-    if (isChange || overrides.Music) send(CGameCtnNetForm::ForcedMusic, ArchiveMusic);
+    if (isChange || !overrides.Mods.empty()) send(CGameCtnNetForm::ForcedMods, ArchiveForcedMods);
+    if (isChange || overrides.Music) send(CGameCtnNetForm::ForcedMusic, ArchiveForcedMusic);
 }
 
-static void TakeMapOverrides(CGameCtnNetwork& session, CClassicArchive& archive, decltype(ArchiveMods) archiveFields)
+static void TakeMapOverrides(CGameCtnNetwork& session, CClassicArchive& archive,
+                             decltype(ArchiveForcedMods) archiveFields)
 {
     const auto& former = session.ServerOverrides;
     const auto overrides = std::make_shared<SGameCtnMapOverrides>(former ? *former : SGameCtnMapOverrides());
@@ -129,10 +130,10 @@ void TakeCtnForm(CGameCtnNetwork& session, CGameCtnNetForm& form)
         if (session.IsServer) OnRefereeRequest(session, archive, form.Sender);
         break;
     case CGameCtnNetForm::ForcedMods:
-        if (isFollower) TakeMapOverrides(session, archive, ArchiveMods);
+        if (isFollower) TakeMapOverrides(session, archive, ArchiveForcedMods);
         break;
     case CGameCtnNetForm::ForcedMusic:
-        if (isFollower) TakeMapOverrides(session, archive, ArchiveMusic);
+        if (isFollower) TakeMapOverrides(session, archive, ArchiveForcedMusic);
         break;
     case CGameCtnNetForm::PlayerSetting:
         TakePlayerSetting(session, archive);

@@ -56,6 +56,7 @@ void CGameMapContent::Forget()
     m_FilesRound.reset();
     m_IsListArriving = false;
     m_Arriving = {};
+    m_Unread.clear();
     for (const auto& [key, need] : std::exchange(m_Needs, {}))
         if (m_Session.FileTransfer) m_Session.FileTransfer->SetBackgroundPriority(*need.Pack);
     OnNeedsChanged();
@@ -140,9 +141,10 @@ CGameMapContent::SNextMap CGameMapContent::ReadNextMap()
     return needs;
 }
 
+static constexpr float kMostOfFrame = 0.05f; // seconds
+
 CMwRoutine CGameMapContent::TakeChecksums()
 {
-    constexpr float kMostOfFrame = 0.05f; // seconds
     const CMwNodRef<CGameCtnChallenge> map = m_Session.MapFile->Map;
     std::vector<FPack> files = ReadNextMap().Files;
     if (map) std::ranges::copy(FindFilesOf(m_Session, *map), std::back_inserter(files));
@@ -289,6 +291,34 @@ void CGameMapContent::SendVehicles(u8 player, bool isOnlyNext, bool withCurrent,
 
 void CGameMapContent::OnFiles(CClassicArchive& archive)
 {
+    constexpr size_t kMostParts = 1000;
+    std::vector<u8> bytes = archive.ReadBlock(archive.Buffer->GetSize() - archive.Buffer->GetPosition());
+    if (bytes.empty()) return;
+    if (!(bytes[0] & kGoesOn)) m_Unread.clear(); // it replaces the last one
+    if (m_Unread.size() < kMostParts)
+        m_Unread.push_back({ std::move(bytes), m_Session.ServerInfo->ChallengeSequenceNumber });
+}
+
+// Each name is looked up on the disk, and a host may tell any number of them.
+void CGameMapContent::ReadFiles()
+{
+    const u64 start = GetPerfTicks();
+    while (!m_Unread.empty() && TicksToSeconds(GetPerfTicks() - start) < kMostOfFrame) {
+        const SUnread part = std::move(m_Unread.front());
+        m_Unread.pop_front();
+        CClassicBufferMemory bytes(part.Bytes);
+        CClassicArchive archive(bytes, CClassicArchive::Reads);
+        try {
+            ReadFiles(archive, part.Round);
+        } catch (const CClassicBufferException& error) {
+            Log("[Net] The list of the map's files is damaged: " + ToUtf8(error.Text));
+            m_IsListArriving = false;
+        }
+    }
+}
+
+void CGameMapContent::ReadFiles(CClassicArchive& archive, u32 round)
+{
     const auto readPack = [&](FPack& pack, u32 kind) {
         CSystemPackManager::ArchivePackDescRef(archive, &pack, false);
         if (pack) pack->Kind = kind;
@@ -320,7 +350,7 @@ void CGameMapContent::OnFiles(CClassicArchive& archive)
     DoFields(archive, next.DecorationChecksum);
     m_Current.Files = std::move(m_Arriving.Current);
     m_Next = std::move(next);
-    if (!(marks & kIsOnlyNext)) m_FilesRound = m_Session.ServerInfo->ChallengeSequenceNumber;
+    if (!(marks & kIsOnlyNext)) m_FilesRound = round;
     OnNeedsChanged();
 }
 
@@ -353,7 +383,7 @@ static bool IsMissingItem(const CMwNodRef<CSystemPackDesc>& file)
 // What does not come, for it is switched off or nobody has it, is not waited for.
 bool CGameMapContent::HaveItemsCome()
 {
-    bool isAwaited = !m_AreNeedsKnown || m_IsListArriving;
+    bool isAwaited = !m_AreNeedsKnown || m_IsListArriving || !m_Unread.empty();
     for (const FPack& file : m_Current.Files)
         if (IsMissingItem(file)) isAwaited |= m_Session.FileTransfer->HurryDownload(*file);
     return !isAwaited;
@@ -459,6 +489,7 @@ void CGameMapContent::UpdateDownloads()
 {
     constexpr u32 kMostNames = 20000;
     constexpr u32 kRenewal = 10000; // ms: when much is fetched, the last ones are dropped
+    ReadFiles();
     ForgetNames(kMostNames);
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     if (std::exchange(m_AreNeedsKnown, true) && now - m_UpdateTime < kRenewal) return;

@@ -6,6 +6,7 @@
 #include "game/identifier.h"
 #include "system/crypto/digest.h"
 
+#include <deque>
 #include <optional>
 #include <unordered_map>
 
@@ -74,6 +75,8 @@ private:
     void WriteSkins(CClassicBuffer& payload, const SGameCtnIdentifier& vehicle) const;
     void ReadSkins(CClassicArchive& archive, const SGameCtnIdentifier& vehicle);
 
+    void ReadFiles();
+    void ReadFiles(CClassicArchive& archive, u32 round);
     void ForgetNames(u32 most);
     bool HaveItemsCome();
     u64 MeasureItems() const;
@@ -87,6 +90,11 @@ private:
         std::vector<FPack> Current, Next;
     } m_Arriving; // what the host has told of them so far
     bool m_IsListArriving = false;
+    struct SUnread {
+        std::vector<u8> Bytes;
+        u32 Round; // in which it came
+    };
+    std::deque<SUnread> m_Unread;   // parts of the host's last list
     std::optional<u32> m_FirstName; // what the pack manager had known when the game began
     u32 m_LastName = 0;             // and when they were last looked through
     struct SReadMap {

@@ -564,6 +564,7 @@ TEST(NetContent, MessagesCarryWhatFits)
             list.SetPosition(0);
             CClassicArchive reading(list, CClassicArchive::Reads);
             guest.Machine->MapContent->OnFiles(reading);
+            guest.Machine->MapContent->UpdateDownloads();
         }
         EXPECT_FALSE(hasSigns());
     });

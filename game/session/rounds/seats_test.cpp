@@ -213,6 +213,32 @@ TEST_F(NetSeats, PlayersDoNotRuleTheServer)
     Host.Do([&] { Host->App = {}; });
 }
 
+// Which the master server tells once; later a player calls himself as he likes.
+TEST_F(NetSeats, NamesAreTheSameForAll)
+{
+    CPlayer &ada = Join("ada"), &eve = Join("eve");
+    const auto tell = [&](const char16_t* name) {
+        Host.Do([&] { Host->OnPlayerOnlineInfos({ .Login = "ada", .Name = name }); });
+        Run(60);
+    };
+    const auto isCalled = [&](const char16_t* name) {
+        const CGameNetPlayerInfo* const seen = FindPlayerInfoByLogin(*eve, "ada");
+        EXPECT_TRUE(seen && seen->Name == name) << ToUtf8(seen ? seen->Name : u"nobody");
+        EXPECT_EQ(OnHost(ada).Name, name);
+    };
+    tell(u"");
+    isCalled(u"ada");
+    Host.Do([&] { static_cast<CGamePlayerInfo&>(OnHost(ada)).Ladder.IsConfirmed = false; });
+    tell(u"Ada");
+    isCalled(u"Ada");
+    ada->LocalPlayer->Name = u"Lady";
+    ada->LocalPlayer->NetLevel = kPlayerScores;
+    ada->LocalPlayer->MarkChanged();
+    Run(60);
+    tell(u"Ada");
+    isCalled(u"Lady");
+}
+
 // He counts his points himself until the master server tells them.
 TEST_F(NetSeats, PointsAreThoseOfTheMasterServer)
 {

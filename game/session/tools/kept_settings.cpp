@@ -6,13 +6,21 @@
 #include "core/text/encode.h"
 #include "core/text/format.h"
 #include "game/current_game.h"
+#include "game/map/document/challenge.h"
 #include "game/online/script_settings.h"
+#include "game/players/player_services.h"
+#include "game/players/team_profile.h"
 #include "game/session/ctn_network.h"
+#include "game/session/role.h"
+#include "game/session/rounds/forms.h"
 #include "game/session/rounds/map_file.h"
+#include "game/session/server_lists.h"
 #include "game/session/tools/server_settings.h"
+#include "system/config/config.h"
 #include "system/crypto/digest.h"
 #include "system/crypto/stored_string.h"
 #include "system/engine.h"
+#include "system/packs/pack_manager.h"
 
 #include <algorithm>
 
@@ -61,19 +69,82 @@ SModeSettings ReadModeSettings(const std::vector<u8>& value)
     return settings;
 }
 
-// What is no option of GetServerOptions.
+// Each mode has its own.
 constexpr const char* kModeSettings = "SetModeScriptSettings";
+CFastString NameModeSettings(const CFastStringInt& mode)
+{
+    return mode.empty() ? kModeSettings : kModeSettings + CFastString(" ") + UrlEncode(mode);
+}
+bool AreModeSettings(const CFastString& method) { return method.starts_with(kModeSettings); }
+
+// The owner's tools may name what lies in his own network.
+void MarkAsOwners(const CMwNodRef<CSystemPackDesc>& content, u32 kind)
+{
+    if (!content) return;
+    content->IsUrlOfNeighbour = true;
+    content->Kind = kind;
+}
+
+template <auto Archive> void ArchiveOverrides(CClassicArchive& archive, CGameCtnNetwork& session)
+{
+    const auto& former = session.ForcedContent;
+    const auto overrides = std::make_shared<SGameCtnMapOverrides>(former ? *former : SGameCtnMapOverrides());
+    Archive(archive, *overrides);
+    if (archive.IsWriting) return;
+    for (const auto& mod : overrides->Mods) MarkAsOwners(mod.Pack, CSystemConfig::MapMod + 1);
+    MarkAsOwners(overrides->Music, CSystemConfig::MapSkin + 1);
+    session.ForcedContent = overrides;
+}
+
+void ArchiveForcedSkins(CClassicArchive& archive, CGameCtnNetwork&)
+{
+    const auto doSkin = [&](CMwNodRef<CSystemPackDesc>& skin) {
+        CSystemPackManager::ArchivePackDescRef(archive, &skin, false);
+        if (!archive.IsWriting) MarkAsOwners(skin, CSystemConfig::VehicleSkin + 1);
+    };
+    auto remaps = PlayerServices.SkinRemaps;
+    auto others = PlayerServices.OtherSkins;
+    archive.DoCount(&remaps);
+    for (auto& remap : remaps) {
+        DoFields(archive, remap.Name);
+        doSkin(remap.Skin);
+    }
+    archive.DoCount(&others);
+    for (auto& skin : others) doSkin(skin);
+    if (archive.IsWriting) return;
+    PlayerServices.SkinRemaps = std::move(remaps);
+    PlayerServices.OtherSkins = std::move(others);
+}
+
+void ArchiveTeams(CClassicArchive& archive, CGameCtnNetwork& session)
+{
+    for (u32 team = 0; team < 3; ++team) {
+        CGameTeamProfile& profile = session.GetCtnServerInfo().GetTeamProfile(team);
+        CFastStringInt name = profile.GetName();
+        float primary = profile.GetPrimaryHue(), secondary = profile.GetSecondaryHue();
+        DoFields(archive, name, primary, secondary, profile.ZonePath);
+        if (archive.IsWriting) continue;
+        profile.SetName(name);
+        profile.SetPrimaryHue(primary);
+        profile.SetSecondaryHue(secondary);
+        profile.MarkChanged(true);
+    }
+}
+
+// What is no option of GetServerOptions.
+constexpr const char* kTeams = "SetTeamInfo";
 constexpr struct {
     const char* Method;
     void (*Archive)(CClassicArchive& archive, CGameCtnNetwork& session);
 } kOtherSettings[] = {
-    { kModeSettings,
-      [](CClassicArchive& archive, CGameCtnNetwork& session) {
-          SModeSettings settings{ session.SettingsMode, session.GetCtnServerInfo().ScriptSettings };
-          settings.Archive(archive);
-          session.SettingsMode = settings.Mode;
-          session.GetCtnServerInfo().ScriptSettings = std::move(settings.List);
-      } },
+    { kTeams, ArchiveTeams },
+    { "SetForcedMods", ArchiveOverrides<ArchiveForcedMods> },
+    { "SetForcedMusic", ArchiveOverrides<ArchiveForcedMusic> },
+    { "SetForcedSkins", ArchiveForcedSkins },
+    { "LoadBlackList",
+      [](CClassicArchive& archive, CGameCtnNetwork& session) { session.Lists->Black.ArchiveOther(archive); } },
+    { "LoadGuestList",
+      [](CClassicArchive& archive, CGameCtnNetwork& session) { session.Lists->Guests.ArchiveOther(archive); } },
     { "DisableHorns", [](CClassicArchive& archive,
                          CGameCtnNetwork& session) { DoFields(archive, session.GetCtnServerInfo().DisableHorns); } },
     { "SetCallVoteRatios",
@@ -96,7 +167,10 @@ FValues CollectSettings(CGameCtnNetwork& session)
     for (const auto& other : kOtherSettings)
         all[other.Method] = WriteValue([&](CClassicArchive& archive) { other.Archive(archive, session); });
     const bool playsAlone = session.ModeScript && !session.IsInNetworkGame; // by settings of his own
-    if (playsAlone) all.erase(kModeSettings);
+    if (!playsAlone) {
+        SModeSettings settings{ session.SettingsMode, session.GetCtnServerInfo().ScriptSettings };
+        all[NameModeSettings(settings.Mode)] = WriteValue([&](CClassicArchive& archive) { settings.Archive(archive); });
+    }
     return all;
 }
 
@@ -105,6 +179,13 @@ constexpr const char* kUnreadable = "It could not be read.";
 // Empty, or why not.
 CFastString ApplySetting(CGameCtnNetwork& session, const CFastString& method, const std::vector<u8>& value)
 {
+    if (AreModeSettings(method)) {
+        SModeSettings settings;
+        if (!ReadValue(value, [&](CClassicArchive& archive) { settings.Archive(archive); })) return kUnreadable;
+        if (settings.Mode == session.SettingsMode)
+            session.GetCtnServerInfo().ScriptSettings = std::move(settings.List); // others have theirs when they begin
+        return {};
+    }
     for (const auto& other : kOtherSettings)
         if (method == other.Method)
             return ReadValue(value, [&](CClassicArchive& archive) { other.Archive(archive, session); }) ? ""
@@ -125,6 +206,17 @@ CFastString ApplySetting(CGameCtnNetwork& session, const CFastString& method, co
 
 constexpr const char* kPasswords[] = { "SetServerPassword", "SetServerPasswordForSpectator", "SetRefereePassword" };
 constexpr std::span kClosing(kPasswords, 2); // without them everybody may join
+
+// These a player types in the menus, and his profile has them. What his tools have set goes before it, until he types
+// something else: that is not for a server beside his game.
+constexpr const char* kTyped[] = { "SetServerName",    "SetServerComment", "SetMaxPlayers",
+                                   "SetMaxSpectators", "AllowMapDownload", "SetLadderMode" };
+constexpr std::string_view kOfPlayer = " player";
+CFastString NameLine(const CFastString& method)
+{
+    const bool isTyped = !CurrentGame().IsServer && std::ranges::find(kTyped, method) != std::end(kTyped);
+    return isTyped ? method + CFastString(kOfPlayer) : method;
+}
 
 struct SStoredSettings {
     CFastString Text;
@@ -198,7 +290,8 @@ SStoredSettings ReadFile()
     SStoredSettings stored{ .Text = text, .Lines = {}, .IsWhole = text.ends_with('\n') };
     if (const auto former = Decipher(text)) {
         const auto read = [&](CClassicArchive& archive) {
-            for (const auto& [method, value] : ReadFormerSettings(archive)) stored.Lines[method] = Encipher(value);
+            for (const auto& [method, value] : ReadFormerSettings(archive))
+                stored.Lines[NameLine(method)] = Encipher(value);
         };
         stored.IsWhole = ReadValue(*former, read);
         return stored;
@@ -214,19 +307,20 @@ SStoredSettings ReadFile()
 }
 
 // What others have set meanwhile stays. Tools may say the same in each round: then nothing is written.
-void SaveInFile(const FValues& settings)
+void SaveInFile(const FValues& settings, const std::vector<CFastString>& dropped = {})
 {
     CSystemFid* const file = FindFile();
-    if (!file || settings.empty()) return;
+    if (!file || (settings.empty() && dropped.empty())) return;
     SStoredSettings stored = ReadFile();
     CFastString text;
     bool isSaved = true;
     if (!stored.IsWhole) // they may have been there
         for (const char* const method : kClosing) stored.Lines.try_emplace(method);
     for (const auto& [method, value] : settings) {
-        CFastString& line = stored.Lines[method];
+        CFastString& line = stored.Lines[NameLine(method)];
         if (Decipher(line) != value) isSaved &= !(line = Encipher(value)).empty();
     }
+    for (const CFastString& method : dropped) stored.Lines.erase(NameLine(method));
     for (const auto& [method, line] : stored.Lines) text.append(method).append("=").append(line).append("\n");
     if (!isSaved || (text != stored.Text && !file->WriteContent(text)))
         Log("The settings of the server could not be saved.");
@@ -271,18 +365,20 @@ CServerSettingsKeeper::~CServerSettingsKeeper()
     for (auto& [method, value] : CollectSettings(*m_Session)) {
         const auto before = m_Before.find(method);
         if (before == m_Before.end()) continue;
-        if (before->second != value || (Said && method == Said)) said[method] = value;
+        const bool isSaid = Said && method.substr(0, method.find(' ')) == Said;
+        if (before->second != value || isSaid) said[method] = value;
     }
     if (m_Whose == Voters) {
         for (const auto& [method, value] : said) kept.Lasting.emplace(method, m_Before.at(method));
         return;
     }
-    const auto mode = said.find(kModeSettings), voted = kept.Lasting.find(kModeSettings);
+    const CFastString modeSettings = NameModeSettings(m_Session->SettingsMode);
+    const auto mode = said.find(modeSettings), voted = kept.Lasting.find(modeSettings);
     const bool isMixed = mode != said.end() && voted != kept.Lasting.end();
-    if (isMixed) mode->second = WithoutVoted(voted->second, m_Before.at(kModeSettings), mode->second);
+    if (isMixed) mode->second = WithoutVoted(voted->second, m_Before.at(modeSettings), mode->second);
     const std::vector<u8> ofOwner = isMixed ? mode->second : std::vector<u8>();
     KeepAsOwners(kept, std::move(said));
-    if (isMixed) kept.Lasting[kModeSettings] = ofOwner;
+    if (isMixed) kept.Lasting[modeSettings] = ofOwner;
 }
 
 bool IsSetByTools(const CGameCtnNetwork& session, const char* method) { return session.Kept->OfOwner.contains(method); }
@@ -298,6 +394,15 @@ void BeginTypedSettings(CGameCtnNetwork& session)
 
 void AcceptTypedSettings(CGameCtnNetwork& session)
 {
+    const FValues now = CollectSettings(session);
+    FValues& ofOwner = session.Kept->OfOwner;
+    std::vector<CFastString> dropped;
+    for (const char* const method : kTyped)
+        if (const auto former = ofOwner.find(method); former != ofOwner.end() && former->second != now.at(method)) {
+            dropped.push_back(method);
+            ofOwner.erase(former);
+        }
+    SaveInFile({}, dropped);
     std::erase_if(session.Kept->Lasting, [&](const auto& setting) {
         return std::ranges::find(kPasswords, setting.first) == std::end(kPasswords) ||
                !IsSetByTools(session, setting.first.c_str());
@@ -306,10 +411,26 @@ void AcceptTypedSettings(CGameCtnNetwork& session)
 
 void EndPassingSettings(CGameCtnNetwork& session)
 {
-    const FValues now = CollectSettings(session);
+    const FValues now = CollectSettings(session), &ofOwner = session.Kept->OfOwner;
     for (const auto& [method, value] : std::exchange(session.Kept->Lasting, {}))
         if (const auto passing = now.find(method); passing != now.end() && passing->second != value)
             ApplySetting(session, method, value);
+    const auto teams = ofOwner.find(kTeams); // the last server had others
+    if (teams != ofOwner.end()) ApplySetting(session, kTeams, teams->second);
+}
+
+void BeginModeSettings(CGameCtnNetwork& session, const CFastStringInt& mode)
+{
+    const CFastStringInt ofTitle = Widen(GetCurrentTitleId()) + u'\\' + mode;
+    if (std::exchange(session.SettingsMode, ofTitle) == ofTitle) return;
+    CScriptSettings& settings = session.GetCtnServerInfo().ScriptSettings;
+    settings.clear();
+    const FValues& ofOwner = session.Kept->OfOwner;
+    for (const CFastStringInt& name : { ofTitle, mode }) // older programs did not tell the title
+        if (const auto kept = ofOwner.find(NameModeSettings(name)); kept != ofOwner.end()) {
+            settings = ReadModeSettings(kept->second).List;
+            return;
+        }
 }
 
 // A server whose password nobody can read is closed rather than open.
@@ -326,13 +447,15 @@ void LoadServerSettings(CGameCtnNetwork& session)
 {
     const SStoredSettings stored = ReadFile();
     FValues& read = session.Kept->OfOwner;
-    for (const auto& [method, line] : stored.Lines) {
+    for (const auto& [name, line] : stored.Lines) {
+        const CFastString method = name.substr(0, name.size() - (name.ends_with(kOfPlayer) ? kOfPlayer.size() : 0));
+        if (NameLine(method) != name) continue;
         if (!CurrentGame().IsServer && (method == "EnableP2PUpload" || method == "EnableP2PDownload"))
             continue; // players have settings of their own for it
         const std::optional<std::vector<u8>> value = Decipher(line);
         const CFastString refusal = value ? ApplySetting(session, method, *value) : kUnreadable;
         if (refusal.empty())
-            read[method] = *value;
+            read[method == kModeSettings ? NameModeSettings(ReadModeSettings(*value).Mode) : method] = *value;
         else
             Log("A setting of the server is not as it was: " + method + ": " + refusal);
     }

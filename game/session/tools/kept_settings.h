@@ -39,4 +39,5 @@ bool IsSetByTools(const CGameCtnNetwork& session, const char* method);
 void BeginTypedSettings(CGameCtnNetwork& session); // for a new server; passwords are for one alone
 void AcceptTypedSettings(CGameCtnNetwork& session);
 void EndPassingSettings(CGameCtnNetwork& session);
+void BeginModeSettings(CGameCtnNetwork& session, const CFastStringInt& mode); // those that its owner has given it
 void LoadServerSettings(CGameCtnNetwork& session);

@@ -1,12 +1,16 @@
 #include "game/session/tools/kept_settings.h"
 
 #include "core/log.h"
+#include "game/application/ctn_app.h"
+#include "game/players/player_services.h"
+#include "game/players/team_profile.h"
 #include "game/session/ctn_network.h"
 #include "game/session/file_transfer.h"
 #include "game/session/messages/call_vote_form.h"
 #include "game/session/server_lists.h"
 #include "game/session/tools/votes.h"
 #include "system/crypto/stored_string.h"
+#include "system/packs/pack_manager.h"
 #include "tests/game_tools.h"
 #include "tests/installation.h"
 
@@ -143,6 +147,87 @@ TEST_F(KeptSettings, AreAllOptions)
     }
     Restart(true);
     EXPECT_EQ(listMembers(), set);
+}
+
+// A tool may take another list for an evening, and change it.
+TEST_F(KeptSettings, AreTheListsThatWereInUse)
+{
+    Files.Disk.Write("user/Config/blacklist.txt", "<blacklist><player><login>foe</login></player></blacklist>");
+    Files.Disk.Write("user/Config/cup.txt", "<blacklist><player><login>eve</login></player></blacklist>");
+    const auto list = [&] { return (*Host)->Lists->Black.Get(); };
+    const auto restart = [&] {
+        Host->Do([&] { (*Host)->ShutdownNetwork(); });
+        Restart();
+    };
+    Restart();
+    EXPECT_EQ(list(), std::vector<CFastString>{ "foe" });
+    EXPECT_TRUE(Has(Call("LoadBlackList", { "cup.txt" }), kAnswersTrue));
+    EXPECT_TRUE(Has(Call("BlackList", { "bob" }), kAnswersTrue));
+    restart();
+    EXPECT_EQ(list(), (std::vector<CFastString>{ "eve", "bob" }));
+    EXPECT_TRUE(Has(Call("LoadBlackList", { "" }), kAnswersTrue));
+    restart();
+    EXPECT_EQ(list(), std::vector<CFastString>{ "foe" });
+}
+
+TEST_F(KeptSettings, AreWhatIsForcedUponPlayers)
+{
+    CSystemPackManager packs;
+    const CFastString mods = Array({ Struct({ { "Env", "Desert" }, { "Url", "http://127.0.0.1/Snow.zip" } }) });
+    const CFastString skins = Array(
+        { Struct({ { "Orig", "*" }, { "Name", "" }, { "Checksum", "" }, { "Url", "http://127.0.0.1/Red.zip" } }) });
+    const CMwNodRef<CGameCtnApp> app(new CGameCtnApp);
+    const auto restart = [&] {
+        Restart();
+        (*Host)->App = app.Get();
+        Host->Do([&] { LoadServerSettings(**Host); });
+    };
+    restart();
+    const auto tell = [&] {
+        return Call("GetForcedMods") + Call("GetForcedMusic") + Call("GetForcedSkins") +
+               ToUtf8((*Host)->GetCtnServerInfo().GetTeamProfile(1).GetName());
+    };
+    EXPECT_TRUE(Has(Call("SetForcedMods", { Bool(true), mods }), kAnswersTrue));
+    EXPECT_TRUE(Has(Call("SetForcedMusic", { Bool(true), "http://127.0.0.1/Song.ogg" }), kAnswersTrue));
+    EXPECT_TRUE(Has(Call("SetForcedSkins", { skins }), kAnswersTrue));
+    EXPECT_TRUE(
+        Has(Call("SetTeamInfo", { "", Double("0"), "", "Lions", Double("0.1"), "", "Bears", Double("0.5"), "" }),
+            kAnswersTrue));
+    const CFastString told = tell();
+    EXPECT_TRUE(Has(told, "Song.ogg") && Has(told, "Snow.zip") && Has(told, "Red.zip") && Has(told, "Lions")) << told;
+    PlayerServices.OtherSkins.clear();
+    restart();
+    EXPECT_EQ(tell(), told);
+    PlayerServices.OtherSkins.clear();
+}
+
+// Who hosts two titles in turn.
+TEST_F(KeptSettings, OfModesAreForEachOfThem)
+{
+    Restart();
+    const auto play = [&](const char16_t* mode) {
+        Host->Do([&] { BeginModeSettings(**Host, mode); });
+        const auto& settings = (*Host)->GetCtnServerInfo().ScriptSettings;
+        return settings.empty() ? 0 : settings[0]->GetInteger();
+    };
+    const auto set = [&](s32 laps) {
+        Host->Do([&] {
+            const CServerSettingsKeeper tool(&**Host);
+            const CMwNodRef<CScriptSetting> setting(new CScriptSetting);
+            setting->Name = "Laps";
+            setting->Value.Type = setting->DefaultValue.Type = EScriptType::Integer;
+            setting->SetInteger(laps);
+            (*Host)->GetCtnServerInfo().ScriptSettings = { setting };
+        });
+    };
+    EXPECT_EQ(play(u"A"), 0);
+    set(5);
+    EXPECT_EQ(play(u"B"), 0);
+    set(7);
+    EXPECT_EQ(play(u"A"), 5);
+    Restart();
+    EXPECT_EQ(play(u"B"), 7);
+    EXPECT_EQ(play(u"A"), 5);
 }
 
 TEST_F(KeptSettings, OfAnotherProgramInTheSameFolderStay)

@@ -32,10 +32,14 @@ struct SDismissal {
 constexpr SDismissal kKick{ KickPlayer, "Can't kick server.", "Can't kick referees.", "UId unknown." };
 constexpr SDismissal kBan{ BanPlayer, "Can't ban server.", "Can't ban referees.", kUnknownId };
 
+const char* FindObstacle(const CGameNetwork& session, const CGameNetPlayerInfo& player, const SDismissal& kind)
+{
+    return IsOfServer(session, player) ? kind.NotServer : player.IsReferee ? kind.NotReferees : "";
+}
+
 CFastString Dismiss(CGameNetwork& session, CGameNetPlayerInfo& player, const FMessage& message, const SDismissal& kind)
 {
-    if (IsOfServer(session, player)) return kind.NotServer;
-    if (player.IsReferee) return kind.NotReferees;
+    if (const CFastString obstacle = FindObstacle(session, player, kind); !obstacle.empty()) return obstacle;
     return kind.Dismiss(session, player, message.value_or(u"")) ? "" : "Player not connected.";
 }
 
@@ -99,6 +103,7 @@ constexpr SLoginList kIgnored{ [](SGameServerLists& lists) -> CGameLoginList& { 
 template <const SLoginList& List> CFastString Keep(CGameNetwork& session)
 {
     if (List.File) ((*session.Lists).*List.File).SaveUsual();
+    if (List.File == &SGameServerLists::Guests) session.OnGuestsChanged();
     return {};
 }
 
@@ -146,8 +151,7 @@ xmlrpc_value* GetPage(CGameNetwork& session, const SToolCall& call, const SToolP
 template <auto List> CFastString Load(CGameNetwork& session, const CFastStringInt& name)
 {
     CFastString error;
-    CGameLoginFile& list = (*session.Lists).*List;
-    if (list.Load(name, &error)) list.SaveUsual();
+    if (((*session.Lists).*List).Load(name, &error) && List == &SGameServerLists::Guests) session.OnGuestsChanged();
     return error;
 }
 
@@ -167,6 +171,13 @@ CFastString BanAndBlackList(CGameNetwork& session, const CFastString& login, con
 }
 
 } // namespace
+
+CFastString FindObstacleToDismissal(const CGameNetwork& session, const CFastString& method, const CFastString& login)
+{
+    const SDismissal* const kind = method == "Kick" ? &kKick : method == "Ban" ? &kBan : nullptr;
+    const CGameNetPlayerInfo* const player = kind ? FindNamedPlayer(session, login) : nullptr;
+    return player ? FindObstacle(session, *player, *kind) : "";
+}
 
 std::span<const SToolMethod> GetPlayerMethods()
 {

@@ -96,6 +96,17 @@ TEST_F(GameToolPlayers, AreListedByPages)
     EXPECT_TRUE(Has(list(-1, 0), "ada") && Has(list(-1, 0), "eve"));
 }
 
+TEST_F(GameToolPlayers, PlacesOfGuestsBecomeFree)
+{
+    Join("ada");
+    const auto count = [&] { return (*Host)->GetCtnServerInfo().Places.Players; };
+    const u32 before = count();
+    EXPECT_TRUE(Has(Call("AddGuest", { "ada" }), kAnswersTrue));
+    EXPECT_EQ(count(), before - 1);
+    EXPECT_TRUE(Has(Call("RemoveGuest", { "ada" }), kAnswersTrue));
+    EXPECT_EQ(count(), before);
+}
+
 TEST_F(GameToolPlayers, ListsStayWithTheUsersFiles)
 {
     CInstallation program;
@@ -104,9 +115,8 @@ TEST_F(GameToolPlayers, ListsStayWithTheUsersFiles)
     EXPECT_TRUE(Has(Call("LoadBlackList", { "mylist.txt" }), kAnswersTrue));
     EXPECT_TRUE(Has(Call("LoadBlackList", { "other.txt" }), "Error when parsing the black list file."));
     EXPECT_TRUE(Has(Call("LoadBlackList", { "none.txt" }), "Couldn't load 'none.txt'."));
-    Call("BlackList", { "bob" }); // which counts however the program ends
-    const CFastString usual = program.Disk.Read("user/Config/blacklist.txt");
-    EXPECT_TRUE(Has(usual, "eve") && Has(usual, "bob")) << usual;
+    Call("BlackList", { "bob" });
+    EXPECT_FALSE(std::filesystem::exists(program.Disk.Host / "user/Config/blacklist.txt")) << "it is not in use";
     EXPECT_FALSE(Has(program.Disk.Read("user/Config/mylist.txt"), "bob"));
     EXPECT_TRUE(Has(Call("SaveBlackList", { "" }), kAnswersTrue));
     EXPECT_TRUE(Has(program.Disk.Read("user/Config/mylist.txt"), "bob")) << "which was loaded last";

@@ -52,6 +52,7 @@ CFastString SetTeamInfo(CGameCtnNetwork& session, const SToolTeam& neutral, cons
 CFastString DisableHorns(CGameCtnNetwork& session, bool areDisabled)
 {
     session.GetCtnServerInfo().DisableHorns = areDisabled;
+    session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::State);
     return {};
 }
 xmlrpc_value* AreHornsDisabled(CGameCtnNetwork& session, const SToolCall& call)

@@ -14,6 +14,7 @@
 #include "game/session/tools/server_methods.h"
 #include "game/session/tools/server_settings.h"
 #include "platform/web.h"
+#include "scene/vehicles/visuals/vehicle_vis.h"
 #include "system/config/config.h"
 #include "system/packs/pack_manager.h"
 #include "tests/game_tools.h"
@@ -464,6 +465,34 @@ TEST_F(LadderServer, KnowsTheLevelsOfItsPlayers)
     setRank(AddPlayer("bob", 1), 3, 1000);
     setRank(AddPlayer("eve", 2), SPlayerLadderInfo::kUnknown, 7);
     EXPECT_EQ(getLevels(), (std::array{ 0.f, 500.f, 1000.f }));
+}
+
+// He has typed them in the menus.
+TEST_F(ServerTools, KeepTheLettersThatTheyAreNotTold)
+{
+    const CFastStringInt name = u"A \U0001F600 Club";
+    (*Host)->GetCtnServerInfo().SetServerName(name);
+    (*Host)->ServerInfo->SetPlayerPassword(ToUtf8(name));
+    const CFastString answer = CallAll("GetServerOptions");
+    const size_t start = answer.find("<struct>"), end = answer.find("</struct>");
+    EXPECT_TRUE(Has(CallAll("SetServerOptions", { answer.substr(start, end + 9 - start) }), kAnswersTrue));
+    EXPECT_EQ(GetOptions().Name, name);
+    EXPECT_EQ(GetOptions().Password, ToUtf8(name));
+}
+
+TEST_F(ServerTools, SwitchHornsOffForAll)
+{
+    CNetMachine<>& player = Join("ann");
+    const auto isOff = [&] {
+        SVehicleVis::s_AreHornsOff = false;
+        player.Frame();
+        return std::exchange(SVehicleVis::s_AreHornsOff, false);
+    };
+    EXPECT_FALSE(isOff());
+    EXPECT_TRUE(Has(Call("DisableHorns", { Bool(true) }), kAnswersTrue));
+    Run(50);
+    EXPECT_TRUE(isOff());
+    EXPECT_FALSE(player->GetCtnServerInfo().DisableHorns) << "on his own server they sound";
 }
 
 // Also as numbers: libraries write them in either way.

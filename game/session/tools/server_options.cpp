@@ -94,8 +94,18 @@ bool ReadServerOptionsStruct(const SToolCall& call, xmlrpc_value* values, SServe
 xmlrpc_value* SetServerOptions(CGameCtnNetwork& session, const SToolCall& call, const SToolStruct& wanted)
 {
     if (IsPlaying(session) && !session.IsHosting) return AnswerTool(call, "Internal server error.");
-    SServerOptions options = FillServerOptions(session);
+    const SServerOptions present = FillServerOptions(session);
+    SServerOptions options = present;
     if (!ReadServerOptionsStruct(call, wanted.Members, options)) return nullptr;
+    // Some letters are told as others: what comes back as it was told has not changed.
+    const auto keep = [&](auto text) {
+        if (ToRpcPart(options.*text) == ToRpcPart(present.*text)) options.*text = present.*text;
+    };
+    keep(&SServerOptions::Name);
+    keep(&SServerOptions::Comment);
+    keep(&SServerOptions::Password);
+    keep(&SServerOptions::PasswordForSpectator);
+    keep(&SServerOptions::RefereePassword);
     return AnswerTool(call, ApplyServerOptions(session, options, call.Caller.Level == kRpcSuperAdmin));
 }
 

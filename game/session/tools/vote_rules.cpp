@@ -119,6 +119,6 @@ CFastString SetCallVoteTimeOut(CGameNetwork& session, s32 timeOut)
     session.VoteRules.TimeOut = u32(timeOut);
     const bool isEnabled = timeOut != 0;
     if (std::exchange(session.ServerInfo->CallVoteEnabled, isEnabled) != isEnabled)
-        session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::State);
+        session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::Settings);
     return {};
 }

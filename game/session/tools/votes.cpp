@@ -13,6 +13,7 @@
 #include "game/session/role.h"
 #include "game/session/sending.h"
 #include "game/session/server_lists.h"
+#include "game/session/tools/player_methods.h"
 #include "game/session/tools/remote_call.h"
 #include "game/session/tools/vote_rules.h"
 #include "net/master/account_rules.h"
@@ -63,6 +64,9 @@ CFastString StartCallVote(CGameNetwork& session, const SNewCallVote& asked)
     const bool isAllowed = caller.empty() || MayPlayersAskFor(session, call->Method, call->Shown);
     if (ratio < kDisabled || !isAllowed) return "This vote is disabled.";
     if (!DescribeCallVote(session, call->Method, call->Shown)) return "Login unknown.";
+    const CFastString obstacle =
+        call->Parameters.empty() ? "" : FindObstacleToDismissal(session, call->Method, call->Parameters[0]);
+    if (!obstacle.empty()) return obstacle;
     if (call->NamesNoMap) return "Map not found.";
 
     if (++session.VoteRules.LastId == 0) ++session.VoteRules.LastId;
@@ -156,8 +160,9 @@ void UpdateCallVote(CGameNetwork& session)
 
 void SendCallVoteTo(CGameNetwork& session, const CGameNetPlayerInfo& player)
 {
-    const SGameCallVote& vote = session.CallVote;
+    SGameCallVote& vote = session.CallVote;
     if (!session.IsServer || !vote.IsOpen) return;
+    vote.IsTallyDue = true;
     CGameNetFormCallVote form(CGameNetFormCallVote::Started);
     form.VoteId = vote.Id;
     form.Command = vote.Method;

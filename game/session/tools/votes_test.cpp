@@ -208,6 +208,36 @@ TEST_F(GameVotes, GiveAPlayerWhoIsAloneNoPower)
     EXPECT_EQ(Host->ListPlayers().size(), 1u);
 }
 
+TEST_F(GameVotes, SendNobodyAwayWhoMayStay)
+{
+    CNetMachine<>& eve = Join("eve");
+    AddPlayer("ref", 7).IsReferee = true;
+    EXPECT_EQ(Ask(eve, CallVoteKick(&*eve, "host")), "Can't kick server.");
+    EXPECT_EQ(Ask(eve, CallVoteBan(&*eve, "host")), "Can't ban server.");
+    EXPECT_EQ(Ask(eve, CallVoteBan(&*eve, "ref")), "Can't ban referees.");
+    EXPECT_FALSE((*Host)->CallVote.IsOpen);
+}
+
+// Who comes later reads how many have voted; and everybody there learns when votes are allowed.
+TEST_F(GameVotes, AreKnownToWhoIsThere)
+{
+    AddPlayer("ada", 7);
+    CNetMachine<>& eve = Join("eve");
+    ASSERT_TRUE(Has(CallVoteEx(Echo, "1"), kAnswersTrue));
+    CNetMachine<>& bob = Join("bob");
+    eve.Do([&] { CastLocalVote(*eve, true); });
+    Run(20);
+    CNetMachine<>& cat = Join("cat");
+    Run(20);
+    for (const CNetMachine<>* const player : { &bob, &cat }) EXPECT_EQ((*player)->CallVote.Yes, 1u);
+    Call("CancelVote");
+    for (const int timeOut : { 0, 60000 }) {
+        Call("SetCallVoteTimeOut", { Int(timeOut) });
+        Run(20);
+        EXPECT_EQ(eve->ServerInfo->CallVoteEnabled, timeOut != 0);
+    }
+}
+
 // Else nobody could ever vote on sending her away.
 TEST_F(GameVotes, AreNotAlwaysThoseOfOnePlayer)
 {

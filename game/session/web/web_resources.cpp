@@ -151,11 +151,30 @@ void CGameWebRequest::ShowWait()
     if (Dialogs) m_Wait.emplace(*Dialogs, Dialogs->DoThrobber({ m_Web, &CGameWebResources::CancelRequests }));
 }
 
+// Those of documents. The master server knows all others.
+static const char16_t* FindFault(s32 error)
+{
+    constexpr std::pair<s32, const char16_t*> kFaults[] = {
+        { kNoPage, u"This is not a page for the game." },
+        { SDrovaCode::Incomplete, u"The code is not complete." },
+        { SDrovaCode::BadUrl, u"The code has an address that is not valid." },
+        { SDrovaCode::BadFileName, u"The code has a file name that is not allowed." },
+        { SDrovaCode::BadOfficialServer, u"The code has an official server that is not complete." },
+        { SDrovaCode::BadUid, u"The code has a map without its uid." },
+        { SDrovaCode::BadEMail, u"The code has an e-mail address that is not valid." },
+    };
+    const auto* const found = std::ranges::find(kFaults, error, [](const auto& fault) { return fault.first; });
+    return found == std::end(kFaults) ? nullptr : found->second;
+}
+
 void CGameWebRequest::Fail(s32 error, CFastStringInt text)
 {
     if (m_Error != 0) return;
     m_Error = error;
-    m_ErrorText = text.empty() ? m_Web.Downloads->Server.GetErrorText(error) : std::move(text);
+    const char16_t* const fault = FindFault(error);
+    m_ErrorText = !text.empty() ? std::move(text)
+                  : fault       ? TranslateMessage(fault)
+                                : m_Web.Downloads->Server.GetErrorText(error);
 }
 
 void CGameWebRequest::Reload(CGameDrovaNetResource& resource)
@@ -229,7 +248,10 @@ CMwRoutine DownloadDrovaNetResource(CGameWebResources* web, CGameWebRequest* req
     if (request->IsCancelled()) co_return;
     if (answer.Error != 0) co_return request->Fail(answer.Error);
     const auto document = std::make_shared<CXmlTree>();
-    if (!document->LoadFromMemory(answer.Content) || !document->RootElement()) co_return request->Fail(kNoPage);
+    if (!document->LoadFromMemory(answer.Content) || !document->RootElement()) {
+        const CFastString fault = Format("\nLine %d: %s", document->ErrorRow(), document->ErrorDesc());
+        co_return request->Fail(kNoPage, TranslateMessage(FindFault(kNoPage)) + WidenLatin1(fault));
+    }
     const TiXmlElement& root = *document->RootElement();
     const EDrovaNetKind kind = DrovaNetResourceKindFromName(root.ValueStr());
     if (kind == EDrovaNetKind::Unknown && !includedBy) co_return request->Fail(kNoPage);

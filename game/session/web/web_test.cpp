@@ -76,7 +76,13 @@ TEST_F(WebPages, PutTheirPartsTogether)
     EXPECT_TRUE(Open(GetUrl("/other.xml")).HasFailed);
     Server.Files["/other.xml"] = "<html/>";
     EXPECT_TRUE(Open(GetUrl("/other.xml")).HasFailed);
-    EXPECT_TRUE(Messages.at(0).starts_with("Cannot retrieve the Drovalink:\n"));
+    EXPECT_EQ(Messages.at(0), "Cannot retrieve the Drovalink:\nThis is not a page for the game.");
+    Server.Files["/other.xml"] = "<drovalink>\n<label></drovalink>";
+    EXPECT_TRUE(Open(GetUrl("/other.xml")).HasFailed);
+    EXPECT_NE(Messages.at(0).find("for the game.\nLine 2: "), std::string::npos) << Messages.at(0);
+    Server.Files["/other.xml"] = "<drovacode/>";
+    EXPECT_TRUE(Open(GetUrl("/other.xml")).HasFailed);
+    EXPECT_EQ(Messages.at(0), "Cannot retrieve the Drovalink:\nThe code is not complete.");
 }
 
 // Two look at a page that is old: both complete it.
@@ -336,6 +342,8 @@ TEST_F(WebPages, UnderstandCodes)
         { "<install_skin>" + source + "<file>Skins/../Config/a.zip</file></install_skin>", -10002 },
         { "<install_skin>" + source + "<file>Skins/a.zip</file></install_skin>", 0, 4 },
         { "<install_skin><name>a</name><url>file://word</url><file>Skins/a</file></install_skin>", -10002 },
+        { "<install_skin><name>a</name><url>http://a.b/get.php?id=7</url><file>Skins/a.zip</file></install_skin>", 0,
+          4 },
         { "<install_replay><name>a</name><url>file://word</url></install_replay>", 0, 3 },
         { "<install_replay><name>a</name><url>http://word</url></install_replay>", -10001 },
         { "<install_pack>" + source + "<file>Maps/a.Pack.Kvz</file></install_pack>", -10002 },

@@ -364,7 +364,7 @@ void SVehicleVis::BreakPane(u32 pane, u32 now)
 
 void SVehicleVis::RequestHorn()
 {
-    if (IsDeaf() || (!s_IsHornUnlimited && m_HornCredits == 0)) return;
+    if (IsDeaf() || s_AreHornsOff || (!s_IsHornUnlimited && m_HornCredits == 0)) return;
     if (!s_IsHornUnlimited) --m_HornCredits;
     if (!Sampler) ++m_HornCount;
     QueueEvent(EEvent::Horn);

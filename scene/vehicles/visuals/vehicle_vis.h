@@ -93,7 +93,7 @@ public:
     u32 LiveIndex = 0;
     SVehicleVis** Slot = nullptr; // its owner's pointer, which ends with it
 
-    static inline bool s_IsHornUnlimited = true;
+    static inline bool s_IsHornUnlimited = true, s_AreHornsOff = false; // the server says so
 
 private:
     enum class EEvent : u8 { PaneBreaks, Horn, Turbo, WaterSplash };

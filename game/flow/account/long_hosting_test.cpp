@@ -1,0 +1,88 @@
+// Hosts of games for days, while their address, their session and their password become others.
+#include "game/session/play/players_ui.h"
+#include "tests/net_machines.h"
+#include "tests/online_game.h"
+
+namespace {
+
+struct LongHosting : COnlineGame {
+    LongHosting()
+    {
+        App->Network = Host.Get();
+        SetUpNetwork(*Host);
+        SetLocalPlayer(*Host, new CGamePlayerInfo);
+        LogIn("<c><l>bob</l><s>S1</s><ip>80.1.2.3</ip></c>");
+        Client->IsPlayingOnline = true;
+        EXPECT_TRUE(EnableNetwork(*Host, true));
+        HostGame(*Host);
+        Pass(1);
+        Asked.clear();
+    }
+    ~LongHosting() override { Host->ShutdownNetwork(); }
+
+    void Pass(u32 hours)
+    {
+        for (u32 minute = 0; minute < 60 * hours; minute += 2) {
+            Core->SetFixedStep(true, 120'000);
+            Frame();
+            Core->SetFixedStep(true, 10);
+            for (int i = 0; i < 20; ++i) Frame();
+        }
+        for (auto& each : Server.TakeAsked()) Asked.push_back(std::move(each));
+    }
+    size_t Count(const char* name) const
+    {
+        return size_t(std::ranges::count(Asked, name, &CStandInMasterServer::SAsked::Name));
+    }
+    bool IsTold(const std::string& text) const // last
+    {
+        const auto last =
+            std::ranges::find(Asked.rbegin(), Asked.rend(), "LiveUpdate", &CStandInMasterServer::SAsked::Name);
+        return last != Asked.rend() && last->Body.find(text) != std::string::npos;
+    }
+
+    const CMwNodRef<CGameCtnNetwork> Host = new CGameCtnNetwork(Client.get(), App.Get());
+    std::vector<CStandInMasterServer::SAsked> Asked;
+};
+
+} // namespace
+
+// Many lines get another one each night.
+TEST_F(LongHosting, TheListNamesTheAddressOfToday)
+{
+    Server.Answers["Connect"] = "<c><l>bob</l><s>S1</s><ip>80.9.9.9</ip></c>";
+    Pass(1);
+    EXPECT_TRUE(IsTold("<ip>80.9.9.9</ip>"));
+    EXPECT_EQ(Host->LocalPlayer->Address, Host->ServerInfo->Address);
+}
+
+// The master server was started anew, or the account has signed in elsewhere.
+TEST_F(LongHosting, AServerRenewsItsSession)
+{
+    App->Game.IsServer = true;
+    Server.Answers["LiveUpdate"] = "<e><v>9</v></e>";
+    Server.Answers["Connect"] = "<c><l>bob</l><s>S2</s><ip>80.1.2.3</ip></c>";
+    Client->RequestLiveUpdate(true, true);
+    Pass(1);
+    EXPECT_GT(Count("Connect"), 10u);
+    EXPECT_LE(Count("Connect"), 60u);
+    EXPECT_EQ(Asked.back().Session, "S2");
+    Server.Answers["LiveUpdate"] = "<c/>";
+    Asked.clear();
+    Pass(1);
+    EXPECT_EQ(Count("LiveUpdate"), 1u);
+}
+
+TEST_F(LongHosting, NoPasswordIsRefusedTwice)
+{
+    Server.Answers["Connect"] = "<e><v>13</v><m>Wrong password</m></e>";
+    Pass(5);
+    EXPECT_EQ(Count("Connect"), 1u);
+    ASSERT_FALSE(Host->Chat.Lines.empty()) << "he may want to sign in again";
+    EXPECT_NE(Host->Chat.Lines[0].find(u"Wrong password"), CFastStringInt::npos);
+    EXPECT_TRUE(Client->IsConnected) << "his guests go on playing";
+    SetHosting(*Host, false);
+    Host->ServerInfo->ClearServerHostName();
+    Pass(1);
+    EXPECT_FALSE(Client->IsConnected) << "the menus lead to his account";
+}
