@@ -153,15 +153,15 @@ static CNetFileTransfer::SPeer ToPeer(const CGameNetwork& session, const CGameNe
              .UploadRate = player.UploadRate,
              .IsServer = player.IsServer || player.IsRelay,
              .PlayerId = player.GetPlayerId(),
-             .GameConnection = client                                ? client->Connection.Get()
-                               : !session.IsServer && session.Client ? session.Client->GetMainConnection()
-                                                                     : nullptr };
+             .GameConnection = client           ? client->Connection.Get()
+                               : session.Client ? session.Client->GetMainConnection()
+                                                : nullptr };
 }
 
 void CGameNetwork::OnPlayerInfoChanged(CGameNetPlayerInfo& player)
 {
     if (player.PlayerType == CGameNetPlayerInfo::EPlayerType::Net && FileTransfer)
-        FileTransfer->SetPlayer(ToPeer(*this, player));
+        FileTransfer->AddIPSource(ToPeer(*this, player));
     SetPlayerReferee(*this, player, player.IsReferee);
     MemberOf(*this, player).IsPending = true;
 }
