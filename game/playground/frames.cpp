@@ -70,20 +70,20 @@ static void TellWhoseTheyAre(const CGamePlayground& playground)
     }
 }
 
+static CGamePodium* GetPodium(const CGamePlayground& playground)
+{
+    const CGamePlaygroundInterface* const interface = playground.GetInterface();
+    return interface ? interface->GetPodium() : nullptr;
+}
+
 void CPlaygroundFrames::Show()
 {
     CGameScene* const scene = GetPlayedScene(m_Playground);
     if (!scene) return;
     TellWhoseTheyAre(m_Playground);
+    if (CGamePodium* const podium = GetPodium(m_Playground)) podium->ApplyClip();
     std::vector<SGameSceneEntry> seen;
     for (const auto& seat : m_Playground.GameTerminals) seen.push_back(ShowTo(*seat, *scene));
-    CGamePodium* const podium = m_Playground.GetInterface() ? m_Playground.GetInterface()->GetPodium() : nullptr;
-    if (const SGameCameraState* const film = podium ? podium->TakeShot() : nullptr)
-        for (size_t i = 0; i < seen.size(); ++i)
-            if (CGameCamera* const camera = m_Playground.GameTerminals[i]->GameCamera.Get()) {
-                camera->SetCameraState(*film);
-                seen[i] = GetSceneEntry(*film, camera->SceneCamera.Get());
-            }
     scene->UpdateVisuals(seen);
 }
 
@@ -104,10 +104,10 @@ SGameSceneEntry CPlaygroundFrames::ShowTo(CGameTerminal& seat, const CGameScene&
     SGameCameraState state;
     const bool hasView = (!isFollowing || scene.FindSceneMobil(followed)) && cameras.CamsMaster->GetCameraState(&state);
     if (!seat.GameCamera) return { .FollowedMobilId = followed };
-    if (hasView) { // else the former one stays until somebody is there
-        cameras.GetCameraState(&state);
-        seat.GameCamera->SetCameraState(state);
-    }
-    state.FollowedMobilId = followed;
+    if (hasView) cameras.GetCameraState(&state);
+    const CGamePodium* const podium = GetPodium(m_Playground);
+    const bool isOfFilm = podium && podium->ChangeView(&state);
+    if (hasView || isOfFilm) seat.GameCamera->SetCameraState(state); // else the former one stays until somebody is there
+    if (!isOfFilm) state.FollowedMobilId = followed;
     return GetSceneEntry(state, seat.GameCamera->SceneCamera.Get());
 }

@@ -22,44 +22,35 @@ MW_CLASS_TABLE(CGamePodium) = {
 CGamePodium::CGamePodium(CGameCtnApp* app) : m_App(app) {}
 CGamePodium::~CGamePodium() = default;
 
-void CGamePodium::SetClip(CGameCtnMediaClip& clip)
+void CGamePodium::SetClip(CGameCtnMediaClip& clip, u32 ownMobilId)
 {
-    const CMwNodRef<CGameCtnMediaClip> copy = m_App ? CloneNodViaArchive(clip) : nullptr;
-    if (!copy) return;
-    m_Clip = new CGameCtnMediaClipPlayer;
-    m_Clip->SetMediaContext(CreateMediaContext(*m_App).Get());
-    m_Clip->AutoAdvance = false;
-    m_Clip->AttachContextToClip(*copy);
-    m_Clip->SetClip(copy.Get());
-    m_ClipEnd = copy->GetDuration();
+    m_Clip = m_App ? CloneNodViaArchive(clip) : nullptr;
+    if (!m_Clip) return;
+    m_OwnMobilId = ownMobilId;
+    m_Player = new CGameCtnMediaClipPlayer;
+    m_Player->SetMediaContext(CreateMediaContext(*m_App).Get());
 }
 
 void CGamePodium::UpdateClip(u32 elapsed)
 {
-    if (!m_Clip->IsStarted()) {
-        m_Clip->Start();
-        m_Clip->SetPlaySpeed(1);
-    }
-    const float time = float(elapsed) / 1000, step = time - m_Clip->GetTime();
-    m_Clip->SetTimeFromOutside(time);
-    m_Clip->Update(step);
-    m_Clip->UpdateGhosts();
+    if (!m_Player->IsStarted()) m_Player->Show(m_Clip.Get(), 1, m_OwnMobilId);
+    m_Player->Update(float(elapsed - std::exchange(m_ClipTime, elapsed)) / 1000);
+    m_Player->UpdateGhosts();
 }
 
-const SGameCameraState* CGamePodium::TakeShot()
+void CGamePodium::ApplyClip()
 {
-    if (!m_Clip || !m_Clip->IsStarted()) return nullptr;
-    m_Clip->ApplyRest();
-    const SMediaBlockContext& shown = m_Clip->GetBlockContext();
-    return shown.HasCameraShot ? &shown.CameraShot : nullptr;
+    if (m_Player) m_Player->ApplyRest();
 }
+
+bool CGamePodium::ChangeView(SGameCameraState* view) const { return m_Player && m_Player->ChangeView(view); }
 
 void CGamePodium::Update(u32 nowMs)
 {
     if (!PodiumCamera || !PodiumCamera->Scene) return;
     if (!m_Start) m_Start = nowMs;
     const u32 elapsed = nowMs - *m_Start;
-    if (m_Clip) UpdateClip(elapsed);
+    if (m_Player) UpdateClip(elapsed);
     if (elapsed > kCelebration && !std::exchange(HasCelebrated, true))
         for (const auto& mobil : Mobils) Celebrate(*mobil, nowMs);
     constexpr u32 kEndOfRace = 35;
@@ -69,7 +60,9 @@ void CGamePodium::Update(u32 nowMs)
 bool CGamePodium::IsOver() const
 {
     if (!PodiumCamera || !PodiumCamera->Scene) return true;
-    return HasSounded && (!m_Clip || m_Clip->GetTime() >= m_ClipEnd);
+    if (!HasSounded || !m_Player) return HasSounded;
+    const bool standsStill = m_Player->GetBlockContext().TimeSpeed <= 0; // for good
+    return standsStill || m_Player->GetTime() >= m_Clip->GetDuration();
 }
 
 // Vehicles hoot.

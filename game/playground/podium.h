@@ -15,11 +15,12 @@ class CGamePodium : public CMwNod {
 
     explicit CGamePodium(CGameCtnApp* app = nullptr);
     ~CGamePodium() override;
-    void SetClip(CGameCtnMediaClip& clip); // a copy of it, for playing one changes it
-    void Update(u32 nowMs);                // nothing without a camera that stands in a scene
-    bool IsOver() const;                   // all has been shown
-    // What its film shows in this frame, after the game has placed its cameras; null: nothing.
-    const SGameCameraState* TakeShot();
+    void SetClip(CGameCtnMediaClip& clip, u32 ownMobilId); // a copy of it, for playing one changes it
+    void Update(u32 nowMs);                                // nothing without a camera that stands in a scene
+    // Before the scene is shown: what the clip does to it, and to what each screen sees. False: it has no camera now.
+    void ApplyClip();
+    bool ChangeView(SGameCameraState* view) const;
+    bool IsOver() const; // all has been shown
 
     CMwNodRef<CSceneCamera> PodiumCamera;
     CFastBuffer<CMwNodRef<CSceneMobil>> Mobils; // that stand there
@@ -32,7 +33,9 @@ private:
     void UpdateClip(u32 elapsed);
 
     const CMwNodLink<CGameCtnApp> m_App;
-    std::optional<u32> m_Start; // ms
-    float m_ClipEnd = 0;        // s
-    CMwNodRef<CGameCtnMediaClipPlayer> m_Clip;
+    std::optional<u32> m_Start;  // ms
+    u32 m_ClipTime = 0;          // of the podium, when the clip was last moved on
+    u32 m_OwnMobilId = 0;
+    CMwNodRef<CGameCtnMediaClip> m_Clip;
+    CMwNodRef<CGameCtnMediaClipPlayer> m_Player;
 };
