@@ -249,8 +249,6 @@ void CGamePlaygroundInterface::UpdatePodium(const SGameUIValues& ui)
     Podium->Update(MwGetTime(EMwClock::Game));
 }
 
-CGamePodium* CGamePlaygroundInterface::GetPodium() const { return Podium.Get(); }
-
 // The mode waits for it. All but the podium is up to its pages: nothing else is presented here.
 void CGamePlaygroundInterface::TellWhatIsSeen(const SGameUIValues& ui) const
 {
