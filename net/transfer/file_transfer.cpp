@@ -270,8 +270,7 @@ bool CNetFileTransfer::OpenPeerConnection(CNetIPSource& peer, bool isUpload)
 {
     peer.ConnectTimeOut = GetNow() + NetTransferParams.ConnectRetryDelay;
     const CMwNodRef<CNetServerInfo> info(new CNetServerInfo(Client->Info.GameID, Client->Info.GameVersion));
-    const SSockAddr address = peer.GetAddressToCall();
-    info->SetAddresses(address.Ip, address.Port, address.Port);
+    info->SetAddresses(peer.Address.Ip, peer.Address.Port, peer.Address.Port);
     auto request = std::make_shared<CNetRequestData>();
     request->Kind = CNetRequestData::kIdentity;
     const CMwNodRef<CNetConnection> connection(&Client->Connect(*info, std::move(request), false, false));
@@ -671,7 +670,7 @@ void CNetFileTransfer::OnDownloadRequest(const CNetFileTransferForm& form, CNetC
     if (!peer) return refuse(EReason::UnknownKey);
     peer->OnMessage(connection);
     if (IsSessionConnection(connection))
-        peer->OnSentBySession();
+        peer->CallAfterAll();
     else
         peer->CanBeConnectedBy |= !connection.ClientToServer;
     if (form.Checksum == SSha256() || form.Checksum == CSystemPackDesc::kByUrl ||

@@ -185,13 +185,14 @@ void CNetIPSource::OnConnectFailed()
 }
 
 // Older guests try another port than the one that they play at.
-void CNetIPSource::OnSentBySession()
+void CNetIPSource::CallAfterAll()
 {
     if (ConnectionAttempt == 0) ConnectionPossible = true;
 }
 
 void CNetIPSource::OnRelayFailed()
 {
+    CallAfterAll();
     if (++ThroughServerAttempt >= NetTransferParams.MaxRelayAttempts) ThroughServerPossible = false;
 }
 

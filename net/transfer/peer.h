@@ -47,7 +47,6 @@ class CNetIPSource : public CMwNod {
 
     bool IsOwnServer() const { return IsServer && GameConnection && GameConnection->ClientToServer; }
     bool IsGuest() const { return GameConnection && !GameConnection->ClientToServer; } // of this server
-    SSockAddr GetAddressToCall() const { return IsOwnServer() ? GameConnection->ServerInfo->RemoteTcp : Address; }
     bool IsReachableDirectly() const { return !ConnectionTested || ConnectionPossible; }
     bool IsReachable() const { return IsReachableDirectly() || CanBeConnectedBy; }
     bool CanRelay() const;
@@ -60,8 +59,8 @@ class CNetIPSource : public CMwNod {
     void ForgetPlayer(); // he has left
 
     void OnConnectFailed();
-    void OnSentBySession(); // what he would have brought himself, if he could
-    void OnRelayFailed();   // what was sent through the session is not answered
+    void OnRelayFailed(); // what was sent through the session is not answered
+    void CallAfterAll();  // he does not come himself
     void OnMessage(CNetConnection& connection);
     bool OnConnectionEstablished(const CNetConnection& connection); // false when it is not one of his
     bool OnConnectionClosed(const CNetConnection& connection);

@@ -269,7 +269,7 @@ void CNetSource::OnTransferStart(const CNetFileTransferForm& form, CNetConnectio
     if (!TakeMessage(form, connection)) return;
     IdUpload = form.IdUpload;
     const bool isRelayed = Peer->Manager.IsSessionConnection(connection);
-    if (isRelayed) Peer->OnSentBySession();
+    if (isRelayed) Peer->CallAfterAll();
     if (isRelayed && !Peer->IsReachableDirectly()) { // he waits for a connection that neither side can make
         Peer->CanBeConnectedBy = false;
         ForceCancel = true;

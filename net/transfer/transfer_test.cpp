@@ -867,12 +867,12 @@ TEST_F(FileTransfer, WhoIsBehindARouterIsServedAfterAWait)
     EXPECT_TRUE(RunUntil([&] { return desc.GetFid(); }, 600)) << "a minute";
 }
 
-// What the server tells of its address may lead elsewhere, or nowhere. He plays for hours.
+// Also when nobody can connect to him, and after hours.
 TEST_F(FileTransfer, AGuestAlwaysHasHisServer)
 {
     SPlayer &server = AddPlayer(), &player = AddPlayer();
-    const SSilentAddress nowhere(server.Transfer.Address.Ip), router(player.Transfer.Address.Ip);
-    Join(player, server, nowhere.Address, true);
+    const SSilentAddress router(player.Transfer.Address.Ip);
+    Join(player, server, server.Transfer.Address, true);
     server.Transfer.AddIPSource({ .Address = router.Address,
                                   .Key = player.Transfer.P2PKey,
                                   .PlayerId = kGuestId,
