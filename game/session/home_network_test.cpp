@@ -1,6 +1,4 @@
-// Two homes that a tunnel joins. Each has a network of its own with the same addresses, so that the host's leads
-// nowhere at his guest's.
-#include "platform/files.h"
+// Two homes that a tunnel joins. Both use the same addresses, so that the host's leads nowhere at his guest's.
 #include "tests/net_players.h"
 
 #include <gtest/gtest.h>
@@ -14,112 +12,105 @@
 
 namespace {
 
-constexpr u32 kHostAddress = 0x0A080001; // in the tunnel
+bool RunQuietly(const std::string& command) { return std::system((command + " >/dev/null 2>&1").c_str()) == 0; }
 
-bool RunIn(const std::string& command) { return std::system((command + " >/dev/null 2>&1").c_str()) == 0; }
-
-// A network that this thread can enter.
-class CNetworkOfHome {
+// A player in a network of his own.
+class CHome {
 public:
-    CNetworkOfHome()
+    explicit CHome(u8 number) : Number(number)
     {
         if (unshare(CLONE_NEWNET) != 0) throw std::runtime_error("no network of its own");
-        m_File = open("/proc/self/ns/net", O_RDONLY);
+        m_Network = open("/proc/self/ns/net", O_RDONLY);
     }
-    CNetworkOfHome(const CNetworkOfHome&) = delete;
-    ~CNetworkOfHome() { close(m_File); }
+    CHome(const CHome&) = delete;
+    ~CHome()
+    {
+        Enter();
+        m_Player.reset();
+        close(m_Network);
+    }
 
-    void Enter() const { setns(m_File, CLONE_NEWNET); }
-    std::string GetPath() const { return "/proc/" + std::to_string(getpid()) + "/fd/" + std::to_string(m_File); }
+    SNetPlayer<>& Enter() // what is opened next belongs to this network
+    {
+        setns(m_Network, CLONE_NEWNET);
+        if (!m_Player) {
+            m_Player.emplace(Number == 1 ? "host" : "guest", Number);
+            m_Player->Machine->Config.BindAddress = {};
+        }
+        return *m_Player;
+    }
+    std::string GetPath() const { return "/proc/" + std::to_string(getpid()) + "/fd/" + std::to_string(m_Network); }
+    bool Wire()
+    {
+        Enter();
+        const std::string number = std::to_string(Number);
+        return RunQuietly("ip link set lo up && ip link set tunnel up && ip addr add 10.8.0." + number +
+                          "/24 dev tunnel && ip link add home type veth peer name others && ip link set others up && "
+                          "ip link set home up && ip addr add 192.168.1.10" +
+                          number + "/24 dev home && ip route add default dev home");
+    }
+
+    const u8 Number;
 
 private:
-    int m_File;
+    int m_Network;
+    std::optional<SNetPlayer<>> m_Player;
 };
 
-struct SHome {
-    SHome(const char* login, u8 number) : Login(login), Number(number) {}
-
-    void Open()
-    {
-        Network.Enter();
-        Player.emplace(Login, Number);
-        Player->Machine->Config.BindAddress = {};
-    }
-    template <class F> void Do(F action)
-    {
-        Network.Enter();
-        Player->Do(action);
-    }
-    ~SHome() { Network.Enter(); }
-
-    const char* const Login;
-    const u8 Number;
-    const CNetworkOfHome Network;
-    std::optional<SNetPlayer<>> Player;
-};
-
-} // namespace
-
-TEST(HomeNetwork, FilesComeThroughATunnel)
+void Join(CGameNetwork& session, const SSockAddr& address)
 {
-    constexpr const char* kIsInside = "TAVOK_TEST_NETWORK";
-    if (!getenv(kIsInside)) { // whoever runs the tests is allowed to make networks in one of his own
-        if (!RunIn("unshare -Urn ip link add name a type veth peer name b"))
-            GTEST_SKIP() << "no networks can be made here";
-        const std::string program = std::filesystem::read_symlink("/proc/self/exe");
-        const std::string command = std::string(kIsInside) + "=1 unshare -Urn '" + program +
-                                    "' --gtest_brief=1 --gtest_filter=HomeNetwork.FilesComeThroughATunnel";
-        EXPECT_EQ(std::system(command.c_str()), 0);
-        return;
-    }
-    SHome guest("guest", 3), host("host", 2); // the thread is in the host's
-    ASSERT_TRUE(RunIn("ip link add tunnel type veth peer name tunnel netns " + guest.Network.GetPath()));
-    for (const SHome* const home : { &guest, &host }) {
-        home->Network.Enter();
-        const std::string number = std::to_string(home == &host ? 1 : 2);
-        ASSERT_TRUE(RunIn("ip link set lo up && ip link add home type veth peer name end && ip link set end up && ip "
-                          "link set home up && ip link set tunnel up"
-                          " && ip addr add 192.168.1." +
-                          number +
-                          "0/24 dev home && ip route add default dev home"
-                          " && ip addr add 10.8.0." +
-                          number + "/24 dev tunnel"));
-    }
-    for (SHome* const home : { &guest, &host }) home->Open();
-    host.Network.Enter();
-    host.Player->Machine.Host();
-    ASSERT_NE(host.Player->Machine->LocalPlayer->Address.Ip, kHostAddress);
-    guest.Network.Enter();
-    guest.Player->Machine.Enable();
-    guest.Do([&] {
-        CGameNetwork& session = *guest.Player->Machine;
-        const CMwNodRef<CGameNetServerInfo> server = session.CreateServerInfo();
-        server->SetAddress({ kHostAddress, host.Player->Machine->Server->Info->LocalTcp.Port });
-        server->UpdateServerInfo();
-        session.IsInNetworkGame = true;
-        session.Browser->JoinServer(*server, EGameRole::Player, {});
-        SetGameState(session, kNetSetUp, true);
-    });
+    const CMwNodRef<CGameNetServerInfo> server = session.CreateServerInfo();
+    server->SetAddress(address);
+    server->UpdateServerInfo();
+    session.IsInNetworkGame = true;
+    session.Browser->JoinServer(*server, EGameRole::Player, {});
+    SetGameState(session, kNetSetUp, true);
+}
+
+void ShareThroughTunnel()
+{
+    const SSockAddr tunnel = SockAddrFromOctets(10, 8, 0, 1);
+    CHome guest(2), host(1); // the thread is in the host's
+    ASSERT_TRUE(RunQuietly("ip link add tunnel type veth peer name tunnel netns " + guest.GetPath()));
+    ASSERT_TRUE(guest.Wire() && host.Wire());
+    CNetMachine<CGameCtnNetwork>& server = host.Enter().Machine;
+    server.Host();
+    ASSERT_NE(server->LocalPlayer->Address.Ip, tunnel.Ip);
+    guest.Enter().Machine.Enable();
+    guest.Enter().Do([&] { Join(*guest.Enter().Machine, { tunnel.Ip, server->Server->Info->LocalTcp.Port }); });
     const auto run = [&](int frames) {
         while (frames--)
-            for (SHome* const home : { &guest, &host }) {
-                home->Network.Enter();
-                home->Player->Frame(20);
-            }
+            for (CHome* const home : { &guest, &host }) home->Enter().Frame(20);
     };
     run(100);
     std::vector<const CSystemPackDesc*> wanted;
-    for (SHome* const home : { &guest, &host }) {
-        SNetPlayer<>&own = *home->Player, &other = *(home == &host ? guest : host).Player;
-        const std::string content(50'000, home->Login[0]);
-        own.Files.Disk.Write("user/Skins/a.tga", content);
-        own.Packs->GetPackDescForFid(*own.Files->GetFidByPath(u":user:\\Skins\\a.tga"));
+    for (CHome* const home : { &guest, &host }) {
+        SNetPlayer<>&owner = home->Enter(), &other = (home == &host ? guest : host).Enter();
+        const std::string content(50'000, char('0' + home->Number));
+        owner.Files.Disk.Write("user/Skins/a.tga", content);
+        owner.Packs->GetPackDescForFid(*owner.Files->GetFidByPath(u":user:\\Skins\\a.tga"));
         CSystemPackDesc* const desc = other.Packs->GetOrCreatePackDesc(ComputeSha256(content), u"Skins\\a.tga");
         other.Do([&] { other.Packs->RequestFid(desc, ".", 0xFFFFFFFF); });
         wanted.push_back(desc);
     }
     const auto isHere = [](const CSystemPackDesc* file) { return file->GetFid(); };
-    for (int i = 0; i < 3000 && !std::ranges::all_of(wanted, isHere); ++i) run(1);
+    for (int i = 0; i < 3000 && !std::ranges::all_of(wanted, isHere); ++i) run(1); // a minute
     EXPECT_TRUE(wanted[0]->GetFid()) << "the guest's";
     EXPECT_TRUE(wanted[1]->GetFid()) << "the host's";
+}
+
+} // namespace
+
+// Whoever runs the tests may make networks in one that is his own: this program runs again there.
+TEST(HomeNetwork, FilesComeThroughATunnel)
+{
+    constexpr const char* kIsInside = "TAVOK_TEST_NETWORK";
+    if (getenv(kIsInside)) return ShareThroughTunnel();
+    if (!RunQuietly("unshare -Urn ip link add name a type veth peer name b"))
+        GTEST_SKIP() << "no networks can be made here";
+    const std::string program = std::filesystem::read_symlink("/proc/self/exe");
+    const std::string command = std::string("env -u GTEST_TOTAL_SHARDS -u GTEST_SHARD_INDEX ") + kIsInside +
+                                "=1 unshare -Urn '" + program +
+                                "' --gtest_brief=1 --gtest_filter=HomeNetwork.FilesComeThroughATunnel";
+    EXPECT_EQ(std::system(command.c_str()), 0);
 }

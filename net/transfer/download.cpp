@@ -219,6 +219,7 @@ bool CNetFileTransferDownload::ShouldAcceptOffer(const CNetIPSource& giver, u32 
     constexpr u32 kPatience = 600'000; // ms: he has to serve others, too
     const u32 left = Manager.Receive.Left;
     if (!IsActive || !MayTransfer || !MayUsePeers() || channels == 0 || left == 0) return false;
+    if (Now() < giver.GivesNothingUntil) return false;
     const bool wouldStartAnew = m_WantsOneGiver && CurrentOffset != 0 && m_Giver.Get() != &giver;
     if (wouldStartAnew && m_Peers.contains(m_Giver.Get()) && Now() - LastDataReception < kPatience) return false;
     u32 done, total;

@@ -187,7 +187,7 @@ void CNetIPSource::OnConnectFailed()
 // Older guests try another port than the one that they play at.
 void CNetIPSource::CallAfterAll()
 {
-    if (ConnectionAttempt == 0) ConnectionPossible = true;
+    if (!HasConnected && ConnectionAttempt == 0) ConnectionPossible = true;
 }
 
 void CNetIPSource::OnRelayFailed()

@@ -82,6 +82,7 @@ class CNetIPSource : public CMwNod {
     u32 LastServedTime = 0;                           // when he last had channels
     u32 LastDataTime = 0;                             // when he last took something
     u32 ComesLastUntil = 0;                           // he had channels, and took nothing
+    u32 GivesNothingUntil = 0;                        // his offers are refused
     bool IsConnecting = false;
     bool ConnectionTested = false, ConnectionPossible = true;
     bool ThroughServerTested = false, ThroughServerPossible = true;

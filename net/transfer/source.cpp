@@ -180,6 +180,8 @@ void CNetSource::BeginTransfer()
     SourceState = EState::Transfer;
     MsgAttempt = 0;
     MustSendUploadAck = true;
+    m_MeasuredSince = Now();
+    m_MeasuredBytes = 0;
 }
 
 void CNetSource::OnFailure()
@@ -317,9 +319,21 @@ void CNetSource::StepConnectingForTransfer()
     ForceCancel = true;
 }
 
+// He has offered much and gives next to nothing, while nobody else can use his channels.
+bool CNetSource::DoesHoldUpOthers()
+{
+    constexpr u32 kPeriod = 20'000, kLeastShare = 20; // a twentieth of what he may give
+    if (Peer->IsServer || Now() - m_MeasuredSince < kPeriod) return false;
+    m_MeasuredSince = Now();
+    return std::exchange(m_MeasuredBytes, 0) < kPeriod / kLeastShare * NbChannelsUsed;
+}
+
 void CNetSource::StepTransfer()
 {
-    if (InterruptTransfer || !Download.MayTransfer) return StopTransfer(Download.MayTransfer);
+    constexpr u32 kPause = 60'000;
+    const bool doesHoldUpOthers = DoesHoldUpOthers();
+    if (doesHoldUpOthers) Peer->GivesNothingUntil = Now() + kPause;
+    if (InterruptTransfer || doesHoldUpOthers || !Download.MayTransfer) return StopTransfer(Download.MayTransfer);
     if (MustSendUploadAck) {
         if (CanSendAck()) SendAck();
     } else if (IsTimeReached(Now(), TimeOut)) {
@@ -400,6 +414,7 @@ void CNetSource::OnData(const CNetFileTransferForm& form, CNetConnection& connec
         InterruptTransfer = ForceCancel = true;
         return;
     }
+    m_MeasuredBytes += u32(form.Bytes.size());
     if (m_Received.empty()) m_Received.reserve(std::min<size_t>(kBufferSize, Download.TotalSize - offset));
     m_Received += form.Bytes;
     Download.CountBlock(u32(form.Bytes.size()), form.TimeStamp);

@@ -55,6 +55,7 @@ private:
     void StepRequesting();
     void StepConnectingForTransfer();
     void StepTransfer();
+    bool DoesHoldUpOthers();
     bool CanSendAck() const;
     void SendRequest(bool isRelayed);
     void TakeRequestBack();
@@ -76,4 +77,5 @@ private:
     bool ReqSent = false, MustSendRequest = false;
     u32 SourceAttempt = 0;
     CFastString m_Received; // not yet given to the disk
+    u32 m_MeasuredSince = 0, m_MeasuredBytes = 0;
 };

@@ -241,9 +241,14 @@ protected:
         const CMwNodRef<CNetConnection> session(&player.Client.Connect(*address, identity, false, false));
         EXPECT_TRUE(RunUntil([&] { return session->GetStateClass() == CNetConnection::IsUp; }));
         player.Transfer.Session = session.Get();
-        host.Transfer.Session = host.Server.GetClients().at(before)->Connection.Get();
+        const CMwNodRef<CNetConnection> ofHost = host.Server.GetClients().at(before)->Connection;
+        host.Transfer.Session = ofHost.Get();
         host.Transfer.PlayerUId = kHostId;
         player.Transfer.PlayerUId = kGuestId;
+        host.Transfer.AddIPSource({ .Address = player.Transfer.Address,
+                                    .Key = player.Transfer.P2PKey,
+                                    .PlayerId = kGuestId,
+                                    .GameConnection = ofHost.Get() });
         return player.Transfer.AddIPSource({ .Address = hostAddress,
                                              .Key = host.Transfer.P2PKey,
                                              .IsServer = isServer,
@@ -872,11 +877,8 @@ TEST_F(FileTransfer, AGuestAlwaysHasHisServer)
 {
     SPlayer &server = AddPlayer(), &player = AddPlayer();
     const SSilentAddress router(player.Transfer.Address.Ip);
+    player.Transfer.Address = router.Address;
     Join(player, server, server.Transfer.Address, true);
-    server.Transfer.AddIPSource({ .Address = router.Address,
-                                  .Key = player.Transfer.P2PKey,
-                                  .PlayerId = kGuestId,
-                                  .GameConnection = server.Server.GetClients().back()->Connection.Get() });
     for (const bool isLater : { false, true }) {
         const std::string song = Content + char(isLater), skin = Content.substr(1) + char(isLater);
         server.Own(song, isLater ? "b.tga" : "a.tga");
@@ -934,6 +936,26 @@ TEST_F(FileTransfer, WhoHadNoRoomIsOfferedTheFileSoon)
     EXPECT_TRUE(RunUntil([&] { return std::ranges::all_of(files, &CSystemPackDesc::GetFid); }, 800));
 }
 
+// He offers all that others want, more of it than they can take, and gives nothing.
+TEST_F(FileTransfer, WhoGivesNothingHoldsUpNobody)
+{
+    SPlayer &server = AddPlayer(), &liar = AddPlayer(), &player = AddPlayer();
+    player.Know(liar);
+    player.Bandwidth = 100000;
+    liar.Client.Filter =
+        liar.Server.Filter = [](const CNetFileTransferForm& form) { return form.Kind != EKind::SourceAnswer; };
+    std::vector<const CSystemPackDesc*> files;
+    for (const std::string name : { "a.tga", "b.tga", "c.tga" }) {
+        const std::string content = Content + name;
+        server.Own(content, name.c_str());
+        liar.Own(content, name.c_str());
+        files.push_back(&player.Want(content, Widen(name).c_str()));
+    }
+    ASSERT_TRUE(RunUntil([&] { return player.Transfer.Receive.Used != 0; }));
+    Join(player, server, server.Transfer.Address, true);
+    EXPECT_TRUE(RunUntil([&] { return std::ranges::all_of(files, &CSystemPackDesc::GetFid); }, 900));
+}
+
 // He may name as many others as he likes.
 TEST_F(FileTransfer, WhoOnlyAsksIsNoSource)
 {
@@ -979,11 +1001,7 @@ TEST_F(FileTransfer, WhoIsBehindARouterIsServedAfterALongWait)
     const SSilentAddress silent(second.Transfer.Address.Ip);
     second.Transfer.Address = silent.Address;
     Join(second, owner, owner.Transfer.Address);
-    const CNetIPSource* const peer =
-        owner.Transfer.AddIPSource({ .Address = silent.Address,
-                                     .Key = second.Transfer.P2PKey,
-                                     .PlayerId = kGuestId,
-                                     .GameConnection = owner.Server.GetClients().back()->Connection.Get() });
+    const CNetIPSource* const peer = owner.Transfer.IPSources.back().Get();
     const CSystemPackDesc& desc = second.Want(small, u"small.tga");
     ASSERT_TRUE(RunUntil([&] { return bool(peer->ConnectionFrom); }));
     ASSERT_TRUE(RunUntil([&] { return !peer->ConnectionFrom; }));
