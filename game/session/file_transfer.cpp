@@ -27,14 +27,6 @@ bool CGameNetFileTransfer::IsSessionConnection(const CNetConnection& connection)
 
 bool CGameNetFileTransfer::IsAmongNeighbours() const { return IsServerPrivate(m_Session); }
 
-void CGameNetFileTransfer::SetPlayer(const SPeer& player)
-{
-    for (const auto& peer : IPSources)
-        if (peer->PlayerUId == player.PlayerId && (peer->Address != player.Address || peer->P2PKey != player.Key))
-            peer->ForgetPlayer();
-    AddIPSource(player);
-}
-
 void CGameNetFileTransfer::ForgetPlayer(u8 playerId)
 {
     for (const auto& peer : IPSources)

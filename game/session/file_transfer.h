@@ -12,8 +12,6 @@ class CGameNetFileTransfer : public CNetFileTransfer {
     bool IsSessionConnection(const CNetConnection& connection) const override;
     bool IsAmongNeighbours() const override;
 
-    // A player has one address. Whoever was known by another one is a stranger from then on.
-    void SetPlayer(const SPeer& player);
     void ForgetPlayer(u8 playerId);
 
     // Each frame: what the game leaves of the player's rates.

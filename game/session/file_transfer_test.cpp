@@ -120,6 +120,49 @@ TEST_F(GameTransfers, PlayersHaveOneAddress)
     });
 }
 
+// A guest says that he is the host, and that he has nothing.
+TEST_F(GameTransfers, WhatOneTellsOfHimselfChangesNobodyElse)
+{
+    SNetPlayer<> liar{ "eve", 4 };
+    liar.Machine.Join(Host.Machine);
+    const auto runAll = [&](int frames) {
+        for (int i = 0; i < frames; ++i)
+            for (SNetPlayer<>* const player : { &Host, &Guest, &liar }) player->Machine.Frame(20);
+    };
+    runAll(100);
+    const CGameNetPlayerInfo& host = *Host.Machine->LocalPlayer;
+    liar.Machine.Do([&] {
+        CGameNetPlayerInfo& told = *liar.Machine->LocalPlayer;
+        told.Address = host.Address;
+        told.TransferPort = host.TransferPort;
+        told.TransferKey = host.TransferKey;
+        LeaveServer(*liar.Machine);
+        liar.Machine.Join(Host.Machine);
+    });
+    runAll(100);
+    const std::string content(400'000, 'x');
+    Host.Files.Disk.Write("user/Skins/a.tga", content);
+    Host.Packs->GetPackDescForFid(*Host.Files->GetFidByPath(u":user:\\Skins\\a.tga"));
+    CSystemPackDesc& wanted = *Guest.Packs->GetOrCreatePackDesc(ComputeSha256(content), u"Skins\\a.tga");
+    Guest.Machine.Do([&] { Guest.Packs->RequestFid(&wanted, ".", 0xFFFFFFFF); });
+    const CNetFileTransferDownload& download = *Guest.Machine->FileTransfer->FindDownload(wanted);
+    for (int i = 0; i < 2000 && !wanted.GetFid(); ++i) {
+        for (const auto& source : download.Sources) {
+            CNetFileTransferForm refusal(CNetFileTransferForm::Answer);
+            refusal.SenderKey = host.TransferKey;
+            refusal.DestKey = Guest.Machine->FileTransfer->P2PKey;
+            refusal.DestPlayerId = Guest.Machine->LocalPlayer->GetPlayerId();
+            refusal.IdDownload = download.IdDownload;
+            refusal.IdSource = source->IdSource;
+            refusal.TimeStamp = 0x7FFFFFFF;
+            refusal.Reason = CNetFileTransferForm::UnknownPack;
+            liar.Machine.Do([&] { liar.Machine->Client->Send(refusal); });
+        }
+        runAll(1);
+    }
+    EXPECT_TRUE(wanted.GetFid());
+}
+
 // The smallest budget, not an endless one.
 TEST_F(GameTransfers, SlowLinesAreLeftToTheGame)
 {

@@ -223,16 +223,22 @@ void CGameNetServer::LimitRequests(const CFastString& login)
         if (InfoOf(*each).OwnsId && InfoOf(*each).Login == login) TakeBackId(*this, *each);
 }
 
-// Of the address that holds most the oldest request: players may share an address, but there are few of them.
+// Of the address that holds most the oldest one: players may share an address, but there are few of them.
+template <class F> static SNetServerConnectionRef FindSuperfluous(const CGameNetServer& server, F isCounted)
+{
+    std::map<u32, std::vector<SNetServerConnectionRef>> counted;
+    for (const SNetServerConnectionRef& each : server.GetClients())
+        if (isCounted(each)) counted[each->Peer.Ip].push_back(each);
+    const auto most = std::ranges::max_element(counted, {}, [](const auto& each) { return each.second.size(); });
+    return most == counted.end() || most->second.size() < 2 ? nullptr : most->second.front();
+}
+
 static bool MakeRoom(CGameNetServer& server)
 {
-    std::map<u32, std::vector<SNetServerConnectionRef>> requests;
-    for (const SNetServerConnectionRef& each : server.GetClients())
-        if (InfoOf(*each).OwnsId) requests[each->Peer.Ip].push_back(each);
-    const auto most = std::ranges::max_element(requests, {}, [](const auto& each) { return each.second.size(); });
-    if (most == requests.end() || most->second.size() < 2) return false;
-    TakeBackId(server, *most->second.front());
-    return true;
+    const SNetServerConnectionRef request =
+        FindSuperfluous(server, [](const auto& each) { return InfoOf(*each).OwnsId; });
+    if (request) TakeBackId(server, *request);
+    return bool(request);
 }
 
 // Who comes back has his former id, if it is free.
@@ -291,7 +297,11 @@ void CGameNetServer::LimitStrangers(SNetServerConnection& client)
         return each->Connection->State == CNetConnection::Connected &&
                InfoOf(*each).PlayerId == SNetPlayerIdPool::kNone;
     };
-    if (std::ranges::count_if(GetClients(), isStranger) > NetSettings.MaxPending) return DisconnectClient(client);
+    if (std::ranges::count_if(GetClients(), isStranger) > NetSettings.MaxPending) {
+        const SNetServerConnectionRef other = FindSuperfluous(*this, isStranger);
+        if (!other) return DisconnectClient(client);
+        DisconnectClient(*other);
+    }
     CNetConnection& connection = *client.Connection;
     if (!connection.RequestData) connection.DisconnectDeadline = GetNow() + NetSettings.HandshakeTimeout;
 }

@@ -29,6 +29,7 @@ struct SGameConnectionInfo : SNetServerConnection::SData {
     CPace Calls{ 10, 10 };          // remote ones
     CPace Chat{ 10, 2 };            // lines; nobody types faster
     CPace Tunnels{ 500, 16 };       // messages to other players: of a relay's tunnel, also while the server loads
+    CPace Transfers{ 1000, 200 };   // messages about files, but what these hold
     CPace Records{ 400, 10 };       // of himself: two a second, also while the server loads for some minutes
     std::optional<CMwId> WantedMap; // that he has asked for
     std::weak_ptr<void> LongAnswer; // on its way to him

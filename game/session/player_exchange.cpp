@@ -13,6 +13,7 @@
 #include "game/session/sending.h"
 #include "game/session/tools/votes.h"
 #include "net/master/account_rules.h"
+#include "net/socket/address.h"
 
 #include <algorithm>
 
@@ -107,7 +108,9 @@ void ReadPlayerInfoOfClient(CGameNetwork& session, CClassicArchive& archive, SNe
     } else
         player->NetArchive(archive, level);
     ApplyRole(*player, info);
-    if (player->Address.Ip >> 24 == 0 || player->Address.Ip == 0xFFFFFFFF) player->Address.Ip = client.Peer.Ip;
+    // His files come from there, too: he could name anybody's address. At this computer he knows better.
+    const bool hasAddress = player->Address.Ip >> 24 != 0 && player->Address.Ip != 0xFFFFFFFF;
+    if (!hasAddress || !SockAddrIsLoopback(client.Peer)) player->Address.Ip = client.Peer.Ip;
     player->MarkChanged();
     if (isNew || (wasWatching && !player->WishSpectator)) {
         const CFastString refusal = session.CheckPlayer(*player);

@@ -147,21 +147,23 @@ static CNetFileTransfer::SPeer ToPeer(const CGameNetwork& session, const CGameNe
 {
     const SNetServerConnectionRef client =
         session.IsServer && session.Server ? session.Server->FindPlayer(player.GetPlayerId()) : nullptr;
-    return { .Address = { player.Address.Ip, player.TransferPort },
+    CNetConnection* const server = !client && session.Client ? session.Client->GetMainConnection() : nullptr;
+    const bool isServer = player.IsServer || player.IsRelay;
+    // A server gives its guests files where they play: what it tells of its address may lead nowhere.
+    return { .Address = server && isServer ? server->ServerInfo->RemoteTcp
+                                           : SSockAddr{ player.Address.Ip, player.TransferPort },
              .Key = player.TransferKey,
              .DownloadRate = player.DownloadRate,
              .UploadRate = player.UploadRate,
-             .IsServer = player.IsServer || player.IsRelay,
+             .IsServer = isServer,
              .PlayerId = player.GetPlayerId(),
-             .GameConnection = client                                ? client->Connection.Get()
-                               : !session.IsServer && session.Client ? session.Client->GetMainConnection()
-                                                                     : nullptr };
+             .GameConnection = client ? client->Connection.Get() : server };
 }
 
 void CGameNetwork::OnPlayerInfoChanged(CGameNetPlayerInfo& player)
 {
     if (player.PlayerType == CGameNetPlayerInfo::EPlayerType::Net && FileTransfer)
-        FileTransfer->SetPlayer(ToPeer(*this, player));
+        FileTransfer->AddIPSource(ToPeer(*this, player));
     SetPlayerReferee(*this, player, player.IsReferee);
     MemberOf(*this, player).IsPending = true;
 }

@@ -46,6 +46,7 @@ static void LearnOwnAddress(CGameNetwork& session, const CNetConnection& connect
 // From a client
 static void TakeTransferForm(CGameNetwork& session, CNetFileTransferForm& form, const SNetServerConnection& sender)
 {
+    if (form.Kind != CNetFileTransferForm::Data && !InfoOf(sender).Transfers.Take(session.Server->GetNow())) return;
     const u8 target = form.DestPlayerId;
     const bool isPlayer = InfoOf(sender).PlayerId != SNetPlayerIdPool::kNone; // for him it is passed on
     if (isPlayer) form.SenderPlayerId = InfoOf(sender).PlayerId; // who gets the answers, and whom it counts for

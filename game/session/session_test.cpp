@@ -39,7 +39,7 @@ protected:
             const CMwNodRef<CNetServerInfo> server(new CNetServerInfo);
             const SSockAddr& address = Host->Server->Info->LocalTcp;
             server->SetAddresses(address.Ip, address.Port, address.Port);
-            const bool isMain = bool(request);
+            const bool isMain = request && request->Kind != CNetRequestData::kIdentity;
             return CMwNodRef(&client->Client->Connect(*server, std::move(request), false, isMain));
         });
     }
@@ -342,6 +342,27 @@ TEST_F(GameSession, SilentStrangersAreSentAway)
     Host.Frame(NetSettings.HandshakeTimeout + 1);
     Run(10);
     EXPECT_TRUE(Host->Server->GetClients().empty());
+}
+
+// Transfers of files may be silent for long.
+TEST_F(GameSession, OneStrangerTakesNotAllConnections)
+{
+    const u32 most = std::exchange(NetSettings.MaxPending, 20);
+    CMachine &stranger = Add("eve"), &player = Add("ada");
+    player->Config.BindAddress = SockAddrFromOctets(127, 0, 0, 2);
+    const auto transfer = [&](CMachine& client) {
+        auto request = std::make_shared<CNetRequestData>();
+        request->Kind = CNetRequestData::kIdentity;
+        const CMwNodRef<CNetConnection> connection = Connect(client, std::move(request));
+        Run(5);
+        return connection;
+    };
+    for (u32 i = 0; i < 2 * NetSettings.MaxPending; ++i) transfer(stranger);
+    EXPECT_EQ(Host->Server->GetClients().size(), NetSettings.MaxPending);
+    const CMwNodRef<CNetConnection> first = transfer(player);
+    for (int i = 0; i < 3; ++i) transfer(stranger);
+    EXPECT_EQ(first->State, CNetConnection::Connected) << "the stranger loses his own ones";
+    NetSettings.MaxPending = most;
 }
 
 // And who never says who he is takes a place.

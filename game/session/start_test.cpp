@@ -192,7 +192,7 @@ TEST(NetworkStart, AsksTheWebForWhatMapsNameThere)
     CSystemPackDesc& song =
         *CSystemPackManager::s_Instance->GetOrCreatePackDesc(ComputeSha256("song"), u"ChallengeMusics\\Song.ogg");
     song.SetUrl(web.GetUrl() + "/song");
-    song.IsUrlOfNeighbour = true; // others may not send him to his own machine
+    song.IsUrlOfNeighbour = true;                           // others may not send him to his own machine
     CSystemPackManager::s_Instance->OnContentMissing(song); // for a map
     core->IsEnabled = true;
     core->SetFixedStep(true, 10);

@@ -48,7 +48,7 @@ static u32 Now() { return CNetFileTransfer::GetNow(); }
 
 CNetFileTransferDownload::CNetFileTransferDownload(CNetFileTransfer& manager, CSystemPackDesc& packDesc, u16 id)
     : CNetFileTransferNod(manager), IdDownload(id), PackDesc(&packDesc),
-      SkipServerSource(NetTransferParams.DefaultSkipServerSource)
+      SkipServerSource(NetTransferParams.DefaultSkipServerSource), m_SearchTime(Now())
 {
 }
 
@@ -93,6 +93,16 @@ void CNetFileTransferDownload::AddSourcesFromPeers(std::span<const CMwNodRef<CNe
         std::swap(Sources[size_t(GmRandInt(0, s32(left) - 1))], Sources[left - 1]);
 }
 
+// The pauses grow: most of what nobody has never comes.
+bool CNetFileTransferDownload::MustSearchAgain()
+{
+    const bool isWanted = DownloadState <= EState::ProcessingSources && Checksum != SSha256();
+    if (!isWanted || ActiveSource || ActiveUrlSource || Now() - m_SearchTime < m_SearchPause) return false;
+    m_SearchPause *= 2;
+    m_SearchTime = Now();
+    return AcceptP2P || AcceptUrl;
+}
+
 void CNetFileTransferDownload::AddUrlSource(const CFastString& url, bool isFromPeer)
 {
     constexpr u32 kPause = 120'000;
@@ -135,7 +145,8 @@ void CNetFileTransferDownload::RemoveUrlSources()
 
 void CNetFileTransferDownload::ProcessSources()
 {
-    constexpr u32 kRest = 1000; // of those that wait for their turn: there may be very many
+    constexpr u32 kRest = 1000;       // of those that wait for their turn: there may be very many
+    constexpr u32 kPatience = 10'000; // with the others: who is behind a router does not answer for minutes
     if (!MayTransfer && !IsTimeReached(Now(), m_RestTime)) return;
     u32 untested = 0;
     bool hasSkipped = false, hasStepped = false;
@@ -150,11 +161,13 @@ void CNetFileTransferDownload::ProcessSources()
             hasSkipped = true;
             continue;
         }
-        if (source.TestedAtLeastOnce || untested++ < NetTransferParams.MaxUntestedSourcesPerUpdate)
+        if (source.TestedAtLeastOnce || source.Peer->IsServer ||
+            untested++ < NetTransferParams.MaxUntestedSourcesPerUpdate)
             hasStepped |= source.Step();
     }
     std::erase(Sources, CMwNodRef<CNetSource>());
-    if (hasSkipped && untested == 0 && !Manager.WaitForDownload) SkipServerSource = false;
+    const bool areOthersAsked = untested == 0 || IsTimeReached(Now(), ActivationTime + kPatience);
+    if (hasSkipped && areOthersAsked && !Manager.WaitForDownload) SkipServerSource = false;
     if (hasStepped || MayTransfer) return;
     IsActive = false;
     m_RestTime = Now() + kRest;

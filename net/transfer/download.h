@@ -26,6 +26,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
 
     void AddSource(CNetIPSource& peer);
     void AddSourcesFromPeers(std::span<const CMwNodRef<CNetIPSource>> peers);
+    bool MustSearchAgain(); // who did not have it may have it by now
     void AddUrlSource(const CFastString& url, bool isFromPeer = false);
     void RemoveSources();
     void RemoveUrlSources();
@@ -110,6 +111,7 @@ private:
     std::deque<SWrite> m_Writes;
     std::unordered_set<const CNetIPSource*> m_Peers; // of the sources
     u32 m_UrlRestartTime = 0, m_RestTime = 0;
+    u32 m_SearchPause = 30'000, m_SearchTime; // when others were last asked who did not have it
 
     // Where two have given parts of a file that proves wrong, nobody knows which: from then on each gives the whole.
     CMwNodRef<CNetIPSource> m_Giver;

@@ -172,39 +172,57 @@ u32 CNetFileTransfer::GetMaxFileSize() const { return PackManager ? PackManager-
 
 // Peers
 
-CNetIPSource* CNetFileTransfer::FindPeer(const SSockAddr& address, u32 key) const
+// A player is who the server says he is. By address and key, which anybody may tell, only those are found who do not
+// play here.
+CNetIPSource* CNetFileTransfer::FindPeer(const SPeer& info) const
 {
-    const auto found = std::ranges::find_if(
-        IPSources, [&](const auto& peer) { return peer->P2PKey == key && peer->Address == address; });
+    constexpr u8 kNone = CNetFileTransferForm::kNoPlayer;
+    const auto isPlayer = [&](const auto& peer) { return info.PlayerId != kNone && peer->PlayerUId == info.PlayerId; };
+    const auto isOther = [&](const auto& peer) {
+        return peer->PlayerUId == kNone && peer->P2PKey == info.Key && peer->Address == info.Address;
+    };
+    auto found = std::ranges::find_if(IPSources, isPlayer);
+    if (found == IPSources.end()) found = std::ranges::find_if(IPSources, isOther);
     return found == IPSources.end() ? nullptr : found->Get();
+}
+
+CNetIPSource* CNetFileTransfer::AddPeer(const SSockAddr& address, u32 key)
+{
+    constexpr size_t kMaxPeers = 1000;
+    if (IPSources.size() >= kMaxPeers) { // whoever plays here stays, else who was silent for longest goes
+        const auto oldest = std::ranges::min_element(IPSources, {}, [](const auto& each) {
+            return std::tuple(each->PlayerUId != CNetFileTransferForm::kNoPlayer, !each->IsStranger,
+                              each->LastContactTime);
+        });
+        if ((*oldest)->PlayerUId != CNetFileTransferForm::kNoPlayer) return nullptr;
+        RemovePeer(**oldest);
+    }
+    return IPSources.emplace_back(new CNetIPSource(*this, address, key)).Get();
+}
+
+static bool CanBePeer(const SSockAddr& address)
+{
+    return address.Ip != kLoopbackAddress && address.Ip != kBroadcastAddress && address.Ip != 0;
 }
 
 CNetIPSource* CNetFileTransfer::AddIPSource(const SPeer& info)
 {
-    constexpr size_t kMaxPeers = 1000;
-    const u32 ip = info.Address.Ip;
-    if (ip == kLoopbackAddress || ip == kBroadcastAddress || ip == 0) return nullptr;
-    CNetIPSource* peer = FindPeer(info.Address, info.Key);
-    const bool isNew = !peer;
-    if (isNew) {
-        if (IPSources.size() >= kMaxPeers) { // whoever plays here stays, else who was silent for longest goes
-            const auto oldest = std::ranges::min_element(IPSources, {}, [](const auto& each) {
-                return std::tuple(each->PlayerUId != CNetFileTransferForm::kNoPlayer, !each->IsStranger,
-                                  each->LastContactTime);
-            });
-            if ((*oldest)->PlayerUId != CNetFileTransferForm::kNoPlayer) return nullptr;
-            RemovePeer(**oldest);
-        }
-        peer = IPSources.emplace_back(new CNetIPSource(*this, info.Address, info.Key)).Get();
-    } else if (!peer->IsReachableDirectly() && !peer->IsServer && info.IsServer)
-        peer->RestartConnectionTest();
+    if (!CanBePeer(info.Address)) return nullptr;
+    CNetIPSource* peer = FindPeer(info);
+    bool hasChanged = !peer;
+    if (!peer) peer = AddPeer(info.Address, info.Key);
+    if (!peer) return nullptr;
+    const bool hasMoved = std::exchange(peer->Address, info.Address) != info.Address;
+    if (hasMoved || (!peer->IsReachableDirectly() && !peer->IsServer && info.IsServer)) peer->RestartConnectionTest();
+    peer->P2PKey = info.Key;
     peer->DownloadRate = info.DownloadRate;
     peer->UploadRate = info.UploadRate;
     peer->IsUploadEnabled = info.IsUploadEnabled;
     peer->IsServer = info.IsServer;
-    peer->IsStranger = info.IsStranger;
+    peer->IsStranger = false;
     peer->LastContactTime = GetNow();
-    if (!peer->SetPlayer(info.PlayerId, info.GameConnection) && !isNew) return peer;
+    hasChanged |= peer->SetPlayer(info.PlayerId, info.GameConnection);
+    if (!hasChanged) return peer;
     // Not all at once, when many hear of each other.
     const bool isAwaited =
         info.IsServer && std::ranges::any_of(Downloads, [](const auto& each) { return each->IsAwaited; });
@@ -216,7 +234,7 @@ CNetIPSource* CNetFileTransfer::AddIPSource(const SPeer& info)
 
 bool CNetFileTransfer::SetIPSourcePlayer(const SPeer& info)
 {
-    CNetIPSource* const peer = FindPeer(info.Address, info.Key);
+    CNetIPSource* const peer = FindPeer(info);
     return peer && peer->SetPlayer(info.PlayerId, info.GameConnection);
 }
 
@@ -240,11 +258,12 @@ void CNetFileTransfer::OnConnectionClosed(CNetConnection& connection)
         if (peer->OnConnectionClosed(connection)) return;
 }
 
-bool CNetFileTransfer::CanOpenConnection(bool isUpload) const
+// Others may not answer, however many they are: the player's server does.
+bool CNetFileTransfer::CanOpenConnection(const CNetIPSource& peer, bool isUpload) const
 {
     return HasPassed(isUpload ? NewConnectionTimeoutForUpload : NewConnectionTimeoutForDownload) && Client &&
-           Client->NbrConnectionsDone < NetTransferParams.MaxClientConnections &&
-           Client->NbrConnectionsPending < NetTransferParams.MaxClientConnectionsInProgress;
+           (peer.IsOwnServer() || (Client->NbrConnectionsDone < NetTransferParams.MaxClientConnections &&
+                                   Client->NbrConnectionsPending < NetTransferParams.MaxClientConnectionsInProgress));
 }
 
 bool CNetFileTransfer::OpenPeerConnection(CNetIPSource& peer, bool isUpload)
@@ -322,6 +341,7 @@ CNetFileTransferDownload* CNetFileTransfer::RequestDownload(CSystemPackDesc& des
         SetDownloadPriority(*download, priority);
         const bool hasNoSource = download->DownloadState == CNetFileTransferDownload::EState::WaitingSources;
         if (hasNoSource) AddOwnUrl(*download, desc);
+        if (download->MustSearchAgain()) download->AddSourcesFromPeers(IPSources);
         return download;
     }
     const bool hasRoom =
@@ -576,21 +596,12 @@ void CNetFileTransfer::RefuseThroughSession(const CNetFileTransferUpload& upload
     SendTo(*upload.Peer, form, upload.Peer->GameConnection.Get());
 }
 
-// Whoever else knows the ids speaks for nobody. A partner with a new key may tell, over the connection that the two
-// have, that he does not know the old one.
-static bool IsPartner(const CNetPeerUser& user, const CNetFileTransferForm& form, const CNetConnection& connection)
-{
-    const bool isRefusal = (form.Kind == CNetFileTransferForm::Answer && !form.Accepted) ||
-                           (form.Kind == CNetFileTransferForm::SourceAnswer && form.NbChannelsAccepted == 0);
-    return (form.SenderKey == user.Peer->P2PKey && user.Peer->IsSenderOf(form, connection)) ||
-           (isRefusal && form.Reason == CNetFileTransferForm::UnknownKey && &connection == user.Connection.Get());
-}
-
 CNetFileTransferUpload* CNetFileTransfer::FindUpload(const CNetFileTransferForm& form,
                                                      const CNetConnection& connection) const
 {
     const auto found = std::ranges::find(Uploads, form.IdUpload, [](const auto& each) { return each->IdUpload; });
-    const bool isKnown = found != Uploads.end() && !(*found)->ForceCancel && IsPartner(**found, form, connection);
+    const bool isKnown =
+        found != Uploads.end() && !(*found)->ForceCancel && (*found)->Peer->IsSenderOf(form, connection);
     return isKnown && form.DestKey == P2PKey ? found->Get() : nullptr;
 }
 
@@ -611,7 +622,7 @@ void CNetFileTransfer::OnFormReceived(const CNetFileTransferForm& form, CNetConn
     const CMwNodRef<CNetFileTransferDownload> download = found == Downloads.end() ? nullptr : *found;
     const CMwNodRef<CNetSource> source(download ? download->FindSource(form.IdSource) : nullptr);
     const bool isKnown =
-        form.DestKey == P2PKey && source && !source->ForceCancel && IsPartner(*source, form, connection);
+        form.DestKey == P2PKey && source && !source->ForceCancel && source->Peer->IsSenderOf(form, connection);
     if (form.Kind == EKind::Answer || form.Kind == EKind::Locator) {
         if (!isKnown) return;
         return form.Kind == EKind::Answer ? source->OnAnswer(form, connection) : source->OnLocator(form, connection);
@@ -628,24 +639,40 @@ void CNetFileTransfer::OnFormReceived(const CNetFileTransferForm& form, CNetConn
         source->OnTransferStart(form, connection);
 }
 
+// Who asks. A stranger is the connection that brings his requests: he is never called, and so no source.
+CNetIPSource* CNetFileTransfer::FindSender(const CNetFileTransferForm& request, CNetConnection& connection)
+{
+    if (!CanBePeer(request.Address)) return nullptr;
+    const auto found =
+        std::ranges::find_if(IPSources, [&](const auto& peer) { return peer->IsSenderOf(request, connection); });
+    if (found != IPSources.end()) return found->Get();
+    if (IsSessionConnection(connection)) // his record is still to come
+        return AddIPSource({ .Address = request.Address,
+                             .Key = request.SenderKey,
+                             .DownloadRate = request.DownloadRate,
+                             .UploadRate = request.UploadRate,
+                             .IsUploadEnabled = request.UploadEnabled,
+                             .PlayerId = request.SenderPlayerId,
+                             .GameConnection = &connection });
+    CNetIPSource* const stranger = AddPeer(connection.GetPeerAddress(), request.SenderKey);
+    if (!stranger) return nullptr;
+    stranger->IsStranger = stranger->ConnectionTested = true;
+    stranger->ConnectionPossible = false;
+    return stranger;
+}
+
 void CNetFileTransfer::OnDownloadRequest(const CNetFileTransferForm& form, CNetConnection& connection)
 {
     const auto refuse = [&](EReason reason) { Refuse(connection, form, reason); };
     if (!connection.IsUsable()) return;
     if (form.DestKey != P2PKey) return refuse(EReason::UnknownKey);
-    CMwNodRef<CNetIPSource> peer(FindPeer(form.Address, form.SenderKey));
-    if (!peer)
-        peer = AddIPSource({ .Address = form.Address,
-                             .Key = form.SenderKey,
-                             .DownloadRate = form.DownloadRate,
-                             .UploadRate = form.UploadRate,
-                             .IsUploadEnabled = form.UploadEnabled,
-                             .IsServer = form.IsServer,
-                             .IsStranger = true });
+    const CMwNodRef<CNetIPSource> peer(FindSender(form, connection));
     if (!peer) return refuse(EReason::UnknownKey);
-    if (!peer->IsSenderOf(form, connection)) return; // the other one would hear the answer
     peer->OnMessage(connection);
-    peer->CanBeConnectedBy |= !connection.ClientToServer && !IsSessionConnection(connection);
+    if (IsSessionConnection(connection))
+        peer->CallAfterAll();
+    else
+        peer->CanBeConnectedBy |= !connection.ClientToServer;
     if (form.Checksum == SSha256() || form.Checksum == CSystemPackDesc::kByUrl ||
         form.Checksum == CSystemPackDesc::kInContainer)
         return refuse(EReason::UnknownPack);
@@ -669,9 +696,9 @@ void CNetFileTransfer::OnDownloadRequest(const CNetFileTransferForm& form, CNetC
     const bool isComing = download && download->DownloadState != CNetFileTransferDownload::EState::WaitingSources &&
                           download->NbOfEffectiveSources > 0;
     if (!desc || !GetSwitches(*desc).Upload || (!hasFile && !isComing)) return refuse(EReason::UnknownPack);
-    constexpr u32 kMaxUploads = 1000, kMaxUploadsOfAll = 20000; // more are ignored
-    if (peer->CountUsers(ClassIdOf<CNetFileTransferUpload>) >= kMaxUploads || Uploads.size() >= kMaxUploadsOfAll)
-        return;
+    constexpr u32 kMostOfPlayer = 300, kMostOfStranger = 20, kMostOfAll = 20000; // more are ignored
+    const u32 most = peer->IsStranger ? kMostOfStranger : kMostOfPlayer;
+    if (peer->CountUsers(ClassIdOf<CNetFileTransferUpload>) >= most || Uploads.size() >= kMostOfAll) return;
 
     static u16 s_LastId = 0;
     const CMwNodRef<CNetFileTransferUpload> upload(

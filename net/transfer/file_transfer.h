@@ -31,7 +31,7 @@ class CNetFileTransfer : public CMwNod {
         SSockAddr Address;
         u32 Key = 0;
         u32 DownloadRate = 0, UploadRate = 0;
-        bool IsUploadEnabled = true, IsServer = false, IsStranger = false;
+        bool IsUploadEnabled = true, IsServer = false;
         u8 PlayerId = CNetFileTransferForm::kNoPlayer;
         CNetConnection* GameConnection = nullptr; // through which the session passes messages on
     };
@@ -100,7 +100,7 @@ class CNetFileTransfer : public CMwNod {
     void CountQueueAnswer() { ++m_QueueAnswers; }
     bool CanRelay(bool isUpload) const;
     void NoteRelayed(CNetIPSource& peer, bool isUpload);
-    bool CanOpenConnection(bool isUpload) const;
+    bool CanOpenConnection(const CNetIPSource& peer, bool isUpload) const;
     bool OpenPeerConnection(CNetIPSource& peer, bool isUpload);
     u8 GetKindPriority(const CSystemPackDesc& desc) const;
     u32 GetMaxFileSize() const;
@@ -148,7 +148,9 @@ private:
     void MakeRoomForUpload();
     void UpdateUploads();
     void RemovePeer(CNetIPSource& peer);
-    CNetIPSource* FindPeer(const SSockAddr& address, u32 key) const;
+    CNetIPSource* FindPeer(const SPeer& info) const;
+    CNetIPSource* AddPeer(const SSockAddr& address, u32 key);
+    CNetIPSource* FindSender(const CNetFileTransferForm& request, CNetConnection& connection);
     CNetFileTransferUpload* FindUpload(const CNetFileTransferForm& form, const CNetConnection& connection) const;
     void OnDownloadRequest(const CNetFileTransferForm& form, CNetConnection& connection);
     void Refuse(CNetConnection& connection, const CNetFileTransferForm& to, EReason reason);

@@ -85,7 +85,7 @@ void CNetPeerUser::DropConnection()
 void CNetPeerUser::Connect(bool isUpload, u32 timeout)
 {
     if (!Peer->ConnectionTo) {
-        if (!Peer->Manager.CanOpenConnection(isUpload) || !IsTimeReached(Now(), Peer->ConnectTimeOut)) return;
+        if (!Peer->Manager.CanOpenConnection(*Peer, isUpload) || !IsTimeReached(Now(), Peer->ConnectTimeOut)) return;
         FirstToConnect = Peer->Manager.OpenPeerConnection(*Peer, isUpload);
         if (!FirstToConnect) Peer->OnConnectFailed();
     }
@@ -130,21 +130,22 @@ bool CNetIPSource::CanBeCalled() const { return HasConnected && CanBeConnectedBy
 
 bool CNetIPSource::IsExpired()
 {
-    const u32 lifetime = PlayerUId == CNetFileTransferForm::kNoPlayer ? NetTransferParams.PeerLifetime
-                                                                      : NetTransferParams.PlayerPeerLifetime;
-    ForceCancel |= LastContactTime + lifetime < Now();
+    const bool isHere = PlayerUId != CNetFileTransferForm::kNoPlayer && GameConnection && GameConnection->IsUsable();
+    if (isHere) return ForceCancel; // nobody would name him again
+    const bool isLost = !ConnectionFrom && !IsReachableDirectly();
+    ForceCancel |= isLost || LastContactTime + NetTransferParams.PeerLifetime < Now();
     return ForceCancel;
 }
 
 bool CNetIPSource::IsSenderOf(const CNetFileTransferForm& form, const CNetConnection& connection) const
 {
     if (Manager.IsSessionConnection(connection))
-        return PlayerUId == CNetFileTransferForm::kNoPlayer || PlayerUId == form.SenderPlayerId;
-    if (connection.ClientToServer) return &connection == ConnectionTo.Get();
-    const SSockAddr seen = connection.GetPeerAddress();
-    if (seen.Ip == Address.Ip || (GameConnection && seen.Ip == GameConnection->GetPeerAddress().Ip)) return true;
-    if (!SockAddrIsPrivate(seen)) return SockAddrIsPrivate(Address); // he is behind a router, which is seen
-    return Address.Ip == Manager.Address.Ip || Manager.IsAmongNeighbours(); // who may have several addresses
+        return PlayerUId != CNetFileTransferForm::kNoPlayer && PlayerUId == form.SenderPlayerId;
+    if (&connection == ConnectionTo.Get() || &connection == ConnectionFrom.Get()) return true;
+    // All players know his key. A server does not come to its guests.
+    if (connection.ClientToServer || IsOwnServer() || form.SenderKey != P2PKey) return false;
+    const u32 seen = connection.GetPeerAddress().Ip;
+    return seen == Address.Ip || (IsGuest() && seen == GameConnection->GetPeerAddress().Ip);
 }
 
 bool CNetIPSource::SetPlayer(u8 playerId, CNetConnection* gameConnection)
@@ -159,6 +160,7 @@ bool CNetIPSource::SetPlayer(u8 playerId, CNetConnection* gameConnection)
     ThroughServerPossible = true;
     PlayerUId = playerId;
     GameConnection = gameConnection;
+    RestartConnectionTest();
     return true;
 }
 
@@ -171,25 +173,34 @@ void CNetIPSource::ForgetPlayer()
 void CNetIPSource::RestartConnectionTest()
 {
     ConnectionAttempt = 0;
-    ConnectionTested = false;
-    ConnectionPossible = true;
+    ConnectionTested = IsGuest(); // a server has its guests come, for that always works
+    ConnectionPossible = !ConnectionTested;
 }
 
 void CNetIPSource::OnConnectFailed()
 {
     ConnectionTested = true;
     IsConnecting = false;
-    if (++ConnectionAttempt >= NetTransferParams.MaxConnectionAttempts) ConnectionPossible = false;
+    if (++ConnectionAttempt >= NetTransferParams.MaxConnectionAttempts) ConnectionPossible = IsOwnServer();
+}
+
+// Older guests try another port than the one that they play at.
+void CNetIPSource::CallAfterAll()
+{
+    if (ConnectionAttempt == 0) ConnectionPossible = true;
 }
 
 void CNetIPSource::OnRelayFailed()
 {
+    CallAfterAll();
     if (++ThroughServerAttempt >= NetTransferParams.MaxRelayAttempts) ThroughServerPossible = false;
 }
 
 void CNetIPSource::OnMessage(CNetConnection& connection)
 {
     LastContactTime = Now();
+    ThroughServerAttempt = 0; // his program may have loaded for minutes
+    ThroughServerPossible = true;
     if (!connection.IsUsable()) return;
     if (Manager.IsSessionConnection(connection)) {
         GameConnection = &connection;
@@ -208,8 +219,8 @@ bool CNetIPSource::OnConnectionEstablished(const CNetConnection& connection)
 {
     if (&connection != ConnectionTo.Get()) return false;
     IsConnecting = false;
-    RestartConnectionTest();
-    ConnectionTested = true;
+    ConnectionAttempt = 0;
+    ConnectionTested = ConnectionPossible = true;
     LastConnectionTime = Now();
     for (size_t i = m_Users.size(); i-- != 0;)
         if (m_Users[i]->GetWay() == CNetPeerUser::Outgoing) m_Users[i]->OnConnected();

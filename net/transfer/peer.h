@@ -45,6 +45,8 @@ class CNetIPSource : public CMwNod {
 
     CNetIPSource(CNetFileTransfer& manager, const SSockAddr& address, u32 key);
 
+    bool IsOwnServer() const { return IsServer && GameConnection && GameConnection->ClientToServer; }
+    bool IsGuest() const { return GameConnection && !GameConnection->ClientToServer; } // of this server
     bool IsReachableDirectly() const { return !ConnectionTested || ConnectionPossible; }
     bool IsReachable() const { return IsReachableDirectly() || CanBeConnectedBy; }
     bool CanRelay() const;
@@ -54,10 +56,11 @@ class CNetIPSource : public CMwNod {
     bool IsSenderOf(const CNetFileTransferForm& form, const CNetConnection& connection) const;
     bool SetPlayer(u8 playerId, CNetConnection* gameConnection); // true when anything changed
     void RestartConnectionTest();
-    void ForgetPlayer(); // he has left, or has another address
+    void ForgetPlayer(); // he has left
 
     void OnConnectFailed();
     void OnRelayFailed(); // what was sent through the session is not answered
+    void CallAfterAll();  // he does not come himself
     void OnMessage(CNetConnection& connection);
     bool OnConnectionEstablished(const CNetConnection& connection); // false when it is not one of his
     bool OnConnectionClosed(const CNetConnection& connection);
@@ -66,12 +69,12 @@ class CNetIPSource : public CMwNod {
     u32 CountUsers(u32 classId) const;
 
     CNetFileTransfer& Manager;
-    const SSockAddr Address;
+    SSockAddr Address;
     u32 P2PKey;
     u32 DownloadRate = 0, UploadRate = 0;
     bool IsServer = false, IsUploadEnabled = true;
-    bool IsStranger = false; // known by his own requests alone: the session does not name him
-    u8 PlayerUId = 255; // none
+    bool IsStranger = false; // the session does not name him
+    u8 PlayerUId = 255;      // none
     CMwNodRef<CNetConnection> GameConnection, ConnectionFrom, ConnectionTo;
     u32 ConnectTimeOut = 0; // no attempt before
     u32 LastConnectionTime = 0, LastContactTime = 0;

@@ -268,8 +268,9 @@ void CNetSource::OnTransferStart(const CNetFileTransferForm& form, CNetConnectio
 {
     if (!TakeMessage(form, connection)) return;
     IdUpload = form.IdUpload;
-    // He waits for a connection that neither side can make.
-    if (Peer->Manager.IsSessionConnection(connection) && !Peer->IsReachableDirectly()) {
+    const bool isRelayed = Peer->Manager.IsSessionConnection(connection);
+    if (isRelayed) Peer->CallAfterAll();
+    if (isRelayed && !Peer->IsReachableDirectly()) { // he waits for a connection that neither side can make
         Peer->CanBeConnectedBy = false;
         ForceCancel = true;
         return SendRefusal(&connection, EReason::Unreachable, 0);

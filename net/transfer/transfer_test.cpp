@@ -228,10 +228,10 @@ protected:
         return isDone();
     }
 
-    static constexpr u8 kHostId = 5;
+    static constexpr u8 kHostId = 5, kGuestId = 6;
 
     // The player takes part in a game that the other one hosts. Each address is what the other side knows.
-    CNetIPSource* Join(SPlayer& player, SPlayer& host, const SSockAddr& hostAddress)
+    CNetIPSource* Join(SPlayer& player, SPlayer& host, const SSockAddr& hostAddress, bool isServer = false)
     {
         const CMwNodRef<CNetServerInfo> address(new CNetServerInfo);
         address->SetAddresses(host.Transfer.Address.Ip, host.Transfer.Address.Port, 0);
@@ -243,8 +243,10 @@ protected:
         player.Transfer.Session = session.Get();
         host.Transfer.Session = host.Server.GetClients().at(before)->Connection.Get();
         host.Transfer.PlayerUId = kHostId;
+        player.Transfer.PlayerUId = kGuestId;
         return player.Transfer.AddIPSource({ .Address = hostAddress,
                                              .Key = host.Transfer.P2PKey,
+                                             .IsServer = isServer,
                                              .PlayerId = kHostId,
                                              .GameConnection = session.Get() });
     }
@@ -461,9 +463,11 @@ TEST_F(FileTransfer, APeersAddressServesOnce)
     EXPECT_EQ(player.CountCached(".loc"), 0u);
 }
 
+// Also among neighbours, who may have several addresses.
 TEST_F(FileTransfer, StrangersChangeNothing)
 {
-    SPlayer &owner = AddPlayer(), &player = AddPlayer(), &stranger = AddPlayer();
+    SPlayer &owner = AddPlayer(), &player = AddPlayer(),
+            &stranger = *Players.emplace_back(std::make_unique<SPlayer>(u8(1)));
     owner.Own(Content);
     player.Know(owner);
     CSystemPackDesc& desc = player.Want(Content);
@@ -799,6 +803,7 @@ TEST_F(FileTransfer, WhoPlaysHereIsServedFirst)
         request.Checksum = ComputeSha256(Content);
         request.AcceptP2P = true;
         request.PriorityLevel = priority;
+        request.IdDownload = u16(owner.Transfer.Uploads.size());
         owner.Transfer.OnFormReceived(request, incoming);
     };
     const u32 playerKey = player.Transfer.P2PKey;
@@ -862,6 +867,102 @@ TEST_F(FileTransfer, WhoIsBehindARouterIsServedAfterAWait)
     EXPECT_TRUE(RunUntil([&] { return desc.GetFid(); }, 600)) << "a minute";
 }
 
+// Also when nobody can connect to him, and after hours.
+TEST_F(FileTransfer, AGuestAlwaysHasHisServer)
+{
+    SPlayer &server = AddPlayer(), &player = AddPlayer();
+    const SSilentAddress router(player.Transfer.Address.Ip);
+    Join(player, server, server.Transfer.Address, true);
+    server.Transfer.AddIPSource({ .Address = router.Address,
+                                  .Key = player.Transfer.P2PKey,
+                                  .PlayerId = kGuestId,
+                                  .GameConnection = server.Server.GetClients().back()->Connection.Get() });
+    for (const bool isLater : { false, true }) {
+        const std::string song = Content + char(isLater), skin = Content.substr(1) + char(isLater);
+        server.Own(song, isLater ? "b.tga" : "a.tga");
+        player.Own(skin, isLater ? "d.tga" : "c.tga");
+        const CSystemPackDesc &toPlayer = player.Want(song, u"song"), &toServer = server.Want(skin, u"skin");
+        EXPECT_TRUE(RunUntil([&] { return toPlayer.GetFid() && toServer.GetFid(); }, 300)) << "half a minute";
+        Core->SetFixedStep(true, 1000);
+        Run(3000);
+        Core->SetFixedStep(true, 100);
+    }
+}
+
+// Who is behind a router does not answer for minutes, and there may be many of them.
+TEST_F(FileTransfer, NobodyWaitsLongForWhoIsSilent)
+{
+    SPlayer &server = AddPlayer(), &player = AddPlayer();
+    server.Own(Content);
+    const SSilentAddress router(player.Transfer.Address.Ip);
+    for (u32 key = 1; key <= 50; ++key) player.Transfer.AddIPSource({ .Address = router.Address, .Key = key });
+    Join(player, server, server.Transfer.Address, true);
+    const CSystemPackDesc& desc = player.Want(Content);
+    EXPECT_TRUE(RunUntil([&] { return desc.GetFid(); }, 300)) << "half a minute";
+}
+
+TEST_F(FileTransfer, WhatNobodyHadIsAskedForAgain)
+{
+    SPlayer &owner = AddPlayer(), &player = AddPlayer();
+    player.Know(owner);
+    CSystemPackDesc& desc = player.Want(Content);
+    ASSERT_TRUE(RunUntil([&] { return player.Transfer.FindDownload(desc)->Sources.empty(); }));
+    owner.Own(Content);
+    u32 renewals = 0;
+    EXPECT_TRUE(RunUntil(
+        [&] {
+            if (renewals++ % 100 == 0) player.Transfer.RequestDownload(desc, 0); // as the game does
+            return desc.GetFid();
+        },
+        600));
+}
+
+// A quick server offers more at once than its guests can take.
+TEST_F(FileTransfer, WhoHadNoRoomIsOfferedTheFileSoon)
+{
+    constexpr u32 kFiles = 5;
+    SPlayer &owner = AddPlayer(), &player = AddPlayer();
+    player.Bandwidth = 100000;
+    player.Transfer.Limits.MaxDownloads = 1;
+    MeetAll();
+    std::vector<const CSystemPackDesc*> files;
+    for (u32 i = 0; i < kFiles; ++i) {
+        const std::string name = std::to_string(i) + ".tga", content = Content.substr(i * 1000);
+        owner.Own(content, name.c_str());
+        files.push_back(&player.Want(content, Widen(name).c_str()));
+    }
+    EXPECT_TRUE(RunUntil([&] { return std::ranges::all_of(files, &CSystemPackDesc::GetFid); }, 800));
+}
+
+// He may name as many others as he likes.
+TEST_F(FileTransfer, WhoOnlyAsksIsNoSource)
+{
+    SPlayer &player = AddPlayer(), &stranger = AddPlayer();
+    const CMwNodRef<CNetServerInfo> address(new CNetServerInfo);
+    address->SetAddresses(player.Transfer.Address.Ip, player.Transfer.Address.Port, 0);
+    auto identity = std::make_shared<CNetRequestData>();
+    identity->Kind = CNetRequestData::kIdentity;
+    const CMwNodRef<CNetConnection> connection(&stranger.Client.Connect(*address, identity, false, false));
+    ASSERT_TRUE(RunUntil([&] { return connection->GetStateClass() == CNetConnection::IsUp; }));
+    CSystemPackDesc& desc = player.Want(Content);
+    player.Own("small");
+    for (u32 i = 1; i <= 100; ++i) {
+        CNetFileTransferForm request(EKind::Request);
+        request.Address = { stranger.Transfer.Address.Ip + i, u16(i) };
+        request.SenderKey = i;
+        request.DestKey = player.Transfer.P2PKey;
+        request.IdDownload = u16(i);
+        request.Checksum = ComputeSha256("small");
+        request.AcceptP2P = request.UploadEnabled = true;
+        player.Transfer.OnFormReceived(request, *player.Server.GetClients().front()->Connection);
+    }
+    EXPECT_EQ(player.Transfer.IPSources.size(), 1u);
+    EXPECT_EQ(player.Transfer.Uploads.size(), 20u);
+    EXPECT_TRUE(player.Transfer.FindDownload(desc)->Sources.empty());
+    stranger.Client.Disconnect(connection.Get(), true, {}, true);
+    EXPECT_TRUE(RunUntil([&] { return player.Transfer.IPSources.empty() && player.Transfer.Uploads.empty(); }, 100));
+}
+
 // By then he has closed his connection. He hears through the session that it is his turn.
 TEST_F(FileTransfer, WhoIsBehindARouterIsServedAfterALongWait)
 {
@@ -881,7 +982,7 @@ TEST_F(FileTransfer, WhoIsBehindARouterIsServedAfterALongWait)
     const CNetIPSource* const peer =
         owner.Transfer.AddIPSource({ .Address = silent.Address,
                                      .Key = second.Transfer.P2PKey,
-                                     .PlayerId = 6,
+                                     .PlayerId = kGuestId,
                                      .GameConnection = owner.Server.GetClients().back()->Connection.Get() });
     const CSystemPackDesc& desc = second.Want(small, u"small.tga");
     ASSERT_TRUE(RunUntil([&] { return bool(peer->ConnectionFrom); }));

@@ -78,7 +78,10 @@ void CNetFileTransferUpload::RefreshPriority()
     PriorityLevel = level;
 }
 
-bool CNetFileTransferUpload::HasWay() const { return Connection || Peer->IsReachableDirectly() || Peer->CanRelay(); }
+bool CNetFileTransferUpload::HasWay() const
+{
+    return Connection || Peer->ConnectionFrom || Peer->IsReachableDirectly() || Peer->CanRelay();
+}
 
 bool CNetFileTransferUpload::IsReadyToStart()
 {
@@ -305,8 +308,9 @@ void CNetFileTransferUpload::OnSourceAnswer(const CNetFileTransferForm& form, CN
     }
     if (form.Reason == CNetFileTransferForm::NotNow) {
         if (NbChannelsUsed == 0) return;
+        constexpr u32 kPauseOfPlayer = 3000; // his line may be free again at any moment
         ReleaseChannels();
-        return WaitInQueue(NetTransferParams.PausedTimeout);
+        return WaitInQueue(Peer->IsStranger ? NetTransferParams.PausedTimeout : kPauseOfPlayer);
     }
     if (form.Reason == CNetFileTransferForm::UnknownKey) Peer->ForceCancel = true;
     if (form.Reason == CNetFileTransferForm::Unreachable) Peer->CanBeConnectedBy = false;
