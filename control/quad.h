@@ -38,4 +38,9 @@ private:
     CMwNodRef<CPlugTree> m_Fill, m_Outline; // an icon takes the place of the fill
 };
 
+template <>
+inline constexpr SMwEnum EnumOf<CControlQuad::EGradientDir> = {
+    "", { "LeftToRight", "RightToLeft", "TopToBottom", "BottomToTop" }
+};
+
 void SetQuadIconId(CControlBase* control, CMwId id); // nothing for other controls, and for null

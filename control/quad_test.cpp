@@ -68,6 +68,9 @@ TEST_F(ControlQuads, HaveAGradient)
     const std::pair<u32, const char*> cases[] = {
         { 0, "RBBR" }, { 1, "BRRB" }, { 2, "RRBB" }, { 3, "BBRR" }, { 5, "----" }
     };
+    CFastStringInt name;
+    Quad->GetMemberText("GradientDir", &name);
+    EXPECT_EQ(name, u"TopToBottom");
     for (const auto& [direction, expected] : cases) {
         Quad->GradientDir = CControlQuad::EGradientDir(direction);
         Quad->Draw();

@@ -104,9 +104,12 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
         const CFastStringInt fullName = FromUtf8(HostPath(file->GetFullFileName()));
         const bool isMesh =
             StringIntEndsWithNoCase(file->FileName, ".3ds") || StringIntEndsWithNoCase(file->FileName, ".DAE");
-        const bool isElsewhere = !IsInFolder(file->GetFullFileName(), source.GetFullDirName());
-        if (!isMesh && (isElsewhere || GetSharing(*file) == ESharing::Never)) { // a mesh is packed as what it shows
-            Note(ToUtf8(fullName) + " is left out: it leads out of the folder, or is for you alone.");
+        const CSystemFids* const ownFolders[] = { &source, CSystemEngine::s_Instance->GetUserFolder() };
+        const bool isOwn = std::ranges::any_of(ownFolders, [&](const CSystemFids* folder) {
+            return IsInFolder(file->GetFullFileName(), folder->GetFullDirName());
+        });
+        if (!isMesh && (!isOwn || IsPrivate(*file))) { // a mesh is packed as what it shows
+            Note(ToUtf8(fullName) + " is left out: it leads out of your folder, or is for you alone.");
             continue;
         }
         CClassicBufferMemory content;

@@ -83,14 +83,17 @@ TEST(CarSkinCommand, LeavesOutWhatLiesElsewhere)
     program.Write("Config/StoredTexts.key", "secret");
     create_symlink("../Config/StoredTexts.key", program.User / "Src/Notes.txt");
     create_symlink("/etc/hostname", program.User / "Src/Licence.txt");
+    create_hard_link(program.User / "Config/StoredTexts.key", program.User / "Src/Readme.txt");
     create_symlink("icon.tga", program.User / "Src/small.tga");
+    program.Write("Common/Sizes.txt", "large");
+    create_symlink("../Common/Sizes.txt", program.User / "Src/Sizes.txt");
     rename(program.User / "Src/body.3ds", program.Folder.Host / "Exported.3ds");
     create_symlink(program.Folder.Host / "Exported.3ds", program.User / "Src/body.3ds");
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 0);
     std::string names;
     for (const auto& [name, content] : ReadZip(program.Zip)) names += name + ' ';
-    EXPECT_EQ(names, "body.solid.kvz icon.tga small.tga x.fbx \xC3\xA9t\xC3\xA9.txt ");
-    for (const char* const name : { "Src/Notes.txt is left out", "Src/Licence.txt is left out" })
+    EXPECT_EQ(names, "body.solid.kvz icon.tga Sizes.txt small.tga x.fbx \xC3\xA9t\xC3\xA9.txt ");
+    for (const char* const name : { "Src/Notes.txt is left out", "Src/Licence.txt is left out", "Src/Readme.txt is left out" })
         EXPECT_NE(program.Errors.find(name), std::string::npos) << program.Errors;
 }
 

@@ -19,7 +19,7 @@ TEST(Importer, ExplainsItselfAndMakesTheUsersFolders)
     EXPECT_EQ(program.Run({}), 1);
     EXPECT_EQ(program.Output, kUsage);
     EXPECT_EQ(program.Errors, "");
-    EXPECT_EQ(program.Folder.Names(), (std::vector<std::string>{ "home" }));
+    EXPECT_EQ(program.Folder.Names(), (std::vector<std::string>{ "Tavok.ini", "home" }));
     const std::filesystem::path user = program.Folder.Host / "home/DrovaSphere";
     for (const char* folder : { "Maps/My Maps", "Blocks", "Skins/Vehicles/ArenaPlayer", "Tmp" })
         EXPECT_TRUE(is_directory(user / folder)) << folder;

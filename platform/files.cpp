@@ -90,12 +90,12 @@ int CreateUnfinished(std::string& path, mode_t mode = 0666)
     return file;
 }
 
-// Under its own name, or not at all. Then errno still tells why.
-bool Finish(const std::string& path, const std::string& target, bool isWanted)
+// Under its own name. What is whole, and cannot get there, keeps its temporary one. Then errno still tells why.
+bool Finish(const std::string& path, const std::string& target, bool isWhole)
 {
-    const bool isDone = isWanted && rename(path.c_str(), target.c_str()) == 0;
+    const bool isDone = isWhole && rename(path.c_str(), target.c_str()) == 0;
     const int why = errno;
-    if (!isDone) unlink(path.c_str());
+    if (!isWhole) unlink(path.c_str());
     errno = why;
     GetUnfinished().Paths.erase(path);
     return isDone;
@@ -317,6 +317,18 @@ bool IsInFolder(std::u16string_view path, std::u16string_view folder)
     return !error && std::ranges::mismatch(outer, real).in1 == outer.end();
 }
 
+bool HasNameIn(std::u16string_view path, std::u16string_view folder)
+{
+    struct stat file, other;
+    if (stat(HostPath(path).c_str(), &file) != 0 || !S_ISREG(file.st_mode) || file.st_nlink < 2) return false;
+    std::error_code error;
+    std::filesystem::recursive_directory_iterator it(HostPath(folder), error);
+    for (; !error && it != std::filesystem::recursive_directory_iterator(); it.increment(error))
+        if (stat(it->path().c_str(), &other) == 0 && other.st_ino == file.st_ino && other.st_dev == file.st_dev)
+            return true;
+    return false;
+}
+
 ECreated CreateFolder(std::u16string_view path)
 {
     const std::string host = HostPath(path);
@@ -358,7 +370,11 @@ bool CopyFile(std::u16string_view source, std::u16string_view target, bool repla
     std::filesystem::copy_file(from, copy, std::filesystem::copy_options::overwrite_existing, error);
     if (!error) std::filesystem::last_write_time(copy, std::filesystem::last_write_time(from, error), error);
     const std::lock_guard lock(GetUnfinished().Naming);
-    return Finish(copy, to, !error);
+    if (Finish(copy, to, !error)) return true;
+    const int why = errno;
+    unlink(copy.c_str()); // the source is still there
+    errno = why;
+    return false;
 }
 
 bool SetReadOnly(std::u16string_view path, bool isReadOnly)

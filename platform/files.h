@@ -46,6 +46,7 @@ bool HasEntries(std::u16string_view folder); // also when nobody can tell
 // True when both lead to the same file or folder, whether or not it exists.
 bool IsSamePlace(std::u16string_view a, std::u16string_view b);
 bool IsInFolder(std::u16string_view path, std::u16string_view folder); // wherever links lead
+bool HasNameIn(std::u16string_view path, std::u16string_view folder);  // the same file, by a hard link
 
 enum class ECreated { Now, Before, Failed };
 ECreated CreateFolder(std::u16string_view path);

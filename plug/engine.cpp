@@ -5,6 +5,7 @@
 #include "system/fid_parameters.h"
 #include "system/file_kinds.h"
 #include "system/media_files.h"
+#include "system/text_form.h"
 
 // Also kinds that this program cannot read yet: a file knows its class without being loaded.
 static const CSystemFileKind s_FileKinds[] = {
@@ -41,6 +42,7 @@ void CPlugEngine::OnRegistered()
 {
     for (u32 classId : { 0x0904E000, 0x09025000, 0x09030000 })
         CSystemFidParameters::s_BarrierClasses.push_back(classId);
+    TextFormClasses.push_back(ClassIdOf<CPlugBitmapHighLevel>);
 }
 
 static CPlugEngine* FindEngine()

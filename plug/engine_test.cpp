@@ -4,6 +4,7 @@
 #include "core/log.h"
 #include "plug/font/font_bitmap.h"
 #include "plug/resource.h"
+#include "system/archive_nod.h"
 #include "system/file_kinds.h"
 #include "tests/fixtures.h"
 #include "tests/installation.h"
@@ -37,6 +38,19 @@ TEST(PlugEngine, CreatesTheClassesOfSolids)
     }
     for (u32 classId : { 0x09006000, 0x0906A000, 0x0904A000, 0x0900A000, 0x090A1000 })
         EXPECT_FALSE(CreateNodByClassId(classId)) << std::hex << classId;
+}
+
+TEST(PlugEngine, ReadsBitmapsThatPeopleDescribe)
+{
+    CInstallation files;
+    CPlugEngine().OnRegistered();
+    files.Disk.Write("user/A.kvz.xml", "<CPlugBitmapHighLevel/>");
+    CSystemFid& file = *files->GetUserFolder()->GetFidByPath(u"A.kvz.xml");
+    EXPECT_EQ(file.GetContentClassId(), ClassIdOf<CPlugBitmap>);
+    const CMwNodRef<CMwNod> bitmap = CSystemArchiveNod::LoadNodFromFid(file);
+    ASSERT_TRUE(bitmap && bitmap->IsKindOf(ClassIdOf<CPlugBitmap>));
+    const CLogCapture quiet;
+    EXPECT_FALSE(CSystemArchiveNod::SaveNodToFid(file, *bitmap)) << "somebody wrote it";
 }
 
 TEST(PlugEngine, HasADefaultFont)

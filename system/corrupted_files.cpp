@@ -29,7 +29,7 @@ void MarkFileCorrupted(CSystemFid& fid, std::string_view why)
     const CFastString path = HostPath(file.GetFullFileName());
     Log(CFastString(why) + " \"" + path + "\"");
     const CFastStringInt listPath = GetListPath(file);
-    if (listPath.empty()) return;
+    if (listPath.empty()) return Log("This file is located in a read-only folder => file can't be corrupted !!");
     CSystemFile list(listPath, CSystemFile::Replaces);
     list.WriteAll(path.data(), u32(path.size()));
     s_Marked = fid.GetFullFileName();

@@ -1,7 +1,9 @@
+#include "core/log.h"
 #include "platform/crash_report.h"
 #include "platform/files.h"
 #include "system/archive_encapsuled_chunk.h"
 #include "system/archive_nod.h"
+#include "system/corrupted_files.h"
 #include "tests/installation.h"
 
 #include <gtest/gtest.h>
@@ -101,6 +103,16 @@ TEST(CorruptedFiles, AreNotThoseThatHaveTakenTheirPlace)
 }
 
 // Others may be able to write the list.
+TEST(CorruptedFiles, AreNotThoseOfTheProgram)
+{
+    CInstallation files;
+    files.Disk.Write("app/GameData/a", "x");
+    const CLogCapture log;
+    MarkFileCorrupted(*files->GetDataFolder()->GetFidByPath(u"a"), "Damaged");
+    EXPECT_TRUE(log.Text.ends_with("read-only folder => file can't be corrupted !!\n")) << log.Text;
+    EXPECT_FALSE(std::filesystem::exists(files.Disk.Host / "user/CorruptedFiles.txt"));
+}
+
 TEST(CorruptedFiles, AreOnlyThoseOfTheDrive)
 {
     CInstallation files;

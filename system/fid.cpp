@@ -119,7 +119,8 @@ bool CSystemFid::CanWrite()
     const CFastStringInt path = GetMaster().GetFullFileName();
     if (!GetReadOnlyAttribute(path)) return true;
     errno = EACCES; // unless making it writable fails for another reason
-    return CSystemEngine::s_Instance && CSystemEngine::s_Instance->IsUserContent(*this) && SetReadOnly(path, false);
+    const CSystemEngine* const engine = CSystemEngine::s_Instance;
+    return (AllowWriteAnyDrive || (engine && engine->IsUserContent(*this))) && SetReadOnly(path, false);
 }
 
 bool CSystemFid::DeleteOnDisk(bool evenReadOnly)

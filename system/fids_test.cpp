@@ -142,6 +142,9 @@ TEST(FileTree, ReadOnlyFilesOfTheUserAreReplaced)
     }
     EXPECT_TRUE(files->GetFidByPath(u":user:\\a")->CanWrite());
     EXPECT_FALSE(files->GetFidByPath(u":data:\\a")->CanWrite());
+    AllowWriteAnyDrive = true;
+    EXPECT_TRUE(files->GetFidByPath(u":data:\\a")->CanWrite());
+    AllowWriteAnyDrive = false;
 }
 
 TEST(FileTree, NumbersTheFilesOfASeries)

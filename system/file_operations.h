@@ -9,6 +9,9 @@
 inline std::vector<CFastStringInt> HiddenFiles;
 bool IsHiddenFile(std::u16string_view path);
 
+// While an update is unpacked: files of the program itself are written, too, although they are write-protected.
+inline bool AllowWriteAnyDrive = false;
+
 bool FileExists(std::u16string_view path);
 bool IsDirectory(std::u16string_view path);
 bool GetReadOnlyAttribute(std::u16string_view path);

@@ -167,6 +167,18 @@ static int RunApart(auto work)
     return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
 }
 
+// It can still be saved by hand.
+TEST(SystemFile, StaysUnderItsTemporaryNameWhereItsOwnIsTaken)
+{
+    const CTemporaryFolder folder;
+    CSystemFile file(folder.Path + u"a", CSystemFile::Replaces);
+    ASSERT_TRUE(file.WriteAll("new", 3));
+    create_directories(folder.Host / "a/b");
+    EXPECT_FALSE(file.Close());
+    ASSERT_EQ(folder.Names().size(), 2u);
+    EXPECT_EQ(folder.Read(folder.Names()[folder.Names()[0] == "a"]), "new");
+}
+
 TEST(SystemFile, WritesInPlaceWhatIsNoOrdinaryFile)
 {
     const CTemporaryFolder folder;

@@ -15,8 +15,6 @@ TEST(MenuMembers, AreThereWhereScreensNameThem)
         "MenuMain_OnMultiplayer",
         "MenuStatistics",
         "MenuChooseChallenge_OnSaveSettings",
-        "MenuMultiPlayerNetworkCreate_OnLoadSettings",
-        "MenuMultiPlayerNetworkCreate_OnScriptParams",
     };
     const CMwNodRef<CGameCtnMenusDrovaSphere> menus(new CGameCtnMenusDrovaSphere);
     ForEachSource(FindSources() / "game", [&](const fs::path& path) {

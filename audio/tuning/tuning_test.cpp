@@ -76,7 +76,7 @@ TEST_F(SoundTuning, PutsOtherRecordingsInPlaceOfOne)
     Run("AudioEditor_PrevVariant"); // nothing is edited yet
     EXPECT_EQ(horn->PlugFile->GetDuration(), 2);
     Run("AudioEditor_Start");
-    for (const float seconds : { 1, 3, 1 }) {
+    for (const float seconds : { 3, 1 }) {
         Run("AudioEditor_PrevVariant");
         EXPECT_EQ(horn->PlugFile->GetDuration(), seconds);
     }

@@ -54,10 +54,12 @@ void CAudioPort::StepVariant(s32 step)
     const std::vector<CSystemFid*> variants = ListVariants(*file);
     if (variants.empty()) return;
     const s32 count = s32(variants.size());
-    const auto known = std::ranges::find(variants, current ? current.Get() : &file->Fid->GetMaster());
+    const auto known = std::ranges::find(variants, current.Get());
     const s32 first = known == variants.end() ? 0 : s32(known - variants.begin());
-    for (s32 i = (first + count + step) % count; i != first; i = (i + count + step) % count) {
-        if (variants[i] == &file->Fid->GetMaster()) continue; // never the current one: that can be deleted
+    for (s32 i = first, left = count; left > 0; --left) {
+        i = (i + count + step) % count;
+        // Never the current one: that can be deleted.
+        if (variants[i] == &file->Fid->GetMaster() || variants[i] == current.Get()) continue;
         current = variants[i];
         if (!WriteOver(*file, *variants[i])) continue;
         file->ReGenerate();

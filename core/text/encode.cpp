@@ -165,5 +165,6 @@ void UrlEncodeInPlace(CFastString& url)
 void UrlDecodeInPlace(CFastString& url)
 {
     url = DecodePercents(url);
+    std::erase(url, '\0'); // else it would end there
     RemoveControlChars(url);
 }

@@ -54,4 +54,7 @@ TEST(Encodings, Urls)
     EXPECT_EQ(url, "http://host/a%20b?c=%22d%22");
     UrlDecodeInPlace(url);
     EXPECT_EQ(url, "http://host/a b?c=\"d\"");
+    url = "a%00b%01%41";
+    UrlDecodeInPlace(url);
+    EXPECT_EQ(url, "abA");
 }

@@ -58,6 +58,14 @@ bool CXmlTree::LoadFromBuffer(CClassicBuffer& buffer)
     return isLoaded;
 }
 
+// Others say so: they are old.
+static bool IsInUtf8(std::string_view text)
+{
+    constexpr size_t kLongest = 200;
+    const std::string_view start = text.substr(0, std::min(text.find("?>"), kLongest));
+    return !MatchWildcard(start, "*<?xml*encoding*", false) || MatchWildcard(start, "*utf*8*", false);
+}
+
 bool CXmlTree::LoadFromMemory(std::string_view text)
 {
     Clear();
@@ -71,9 +79,10 @@ bool CXmlTree::LoadFromMemory(std::string_view text)
         if (clean[i] != '\r' || clean[i + 1] != '\n') clean[size++] = clean[i] == '\r' ? '\n' : clean[i];
     clean.resize(size);
     m_HasUtf8Mark = clean.starts_with(kUtf8Mark);
+    if (!IsInUtf8(clean)) clean = ToUtf8(FromForeignText(clean));
     clean.append(4, '\0'); // the parser steps over the first end when a character is cut there
     SetCondenseWhiteSpace(false);
-    Parse(clean.c_str());
+    Parse(clean.c_str(), nullptr, TIXML_ENCODING_UTF8); // in which it writes the letters that are given as numbers
     return !Error();
 }
 

@@ -31,6 +31,23 @@ TEST(XmlTree, KeepsTextsAndMark)
     EXPECT_EQ(SaveXml(document), "<a />\n");
 }
 
+TEST(XmlTree, ReadsLettersAsNumbersInAnyEncoding)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        { "", "\xC3\xA9" },
+        { "<?xml version='1.0'?>", "\xC3\xA9" },
+        { "<?xml version='1.0' encoding='ASCII'?>", "" },
+        { "<?xml version='1.0' encoding='ISO-8859-1'?>", "\xE9" },
+        { "<?xml version='1.0' encoding='UTF-8'?>", "\xC3\xA9\xFF" }, // one byte is broken
+    };
+    for (const auto& [declaration, letter] : cases) {
+        CXmlTree document;
+        ASSERT_TRUE(document.LoadFromMemory(std::string(declaration) + "<a b='&#233;'>&#x2605;" + letter + "</a>"));
+        EXPECT_STREQ(document.RootElement()->Attribute("b"), "\xC3\xA9") << declaration;
+        EXPECT_EQ(XmlReadElementTextInt(document.RootElement()), *letter ? u"\u2605\u00E9" : u"\u2605") << declaration;
+    }
+}
+
 TEST(XmlTree, RefusesWhatItCannotParse)
 {
     std::string deep, wide = "<a";

@@ -230,8 +230,8 @@ class CGameCtnApp : public CGameApp {
 
     CRunningMap* GetRunningMap() const { return m_Map.get(); } // null between two maps
 
-    CGameTask BuddiesTask, BuddySwitchTask;          // game/flow/
-    const std::unique_ptr<CGameOnlineScores> Scores; // game/application/online_scores.h
+    CGameTask BuddiesTask, BuddySwitchTask, RemoveSkinTask; // game/flow/
+    const std::unique_ptr<CGameOnlineScores> Scores;        // game/application/online_scores.h
 
     std::shared_ptr<CGameFlow> Flow; // game/application/flow.h; kinds of games set their own
     const std::unique_ptr<SGameCtnChallengeUndoStack> UndoStack; // game/application/maps/undo_stack.h

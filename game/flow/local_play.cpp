@@ -205,9 +205,9 @@ CMwRoutineOf<FMap> PrepareMap(CGameCtnApp& app, CGameFlow::SPlaylistPlace& place
     if (game.Map) co_return co_await GameState_LoadChallenge(app, game.Map);
     if (!flow.NewMapChapter) co_return nullptr;
     const CGameDrovaTitle* const title = app.Game.Title.Get();
-    if (app.IsEditorSimple && IsEditMode(kind) && title && !title->EditorSimpleChallengeFids.empty())
-        co_return co_await MakeMapFromTemplate(app, title->EditorSimpleChallengeFids);
-    app.IsEditorSimple = false; // it offers only what such a map has in stock
+    if (app.IsEditorSimple && IsEditMode(kind)) // it offers only what such a map has in stock
+        co_return co_await MakeMapFromTemplate(
+            app, title ? title->EditorSimpleChallengeFids : CFastBuffer<CGameDrovaTitle::FileRef>());
     const FMap map = CreateNewChallenge(app, flow.NewMapChapter->CollectionId);
     co_return !IsEditMode(kind) || co_await ChooseChallengeMood(app, map) ? map : nullptr;
 }

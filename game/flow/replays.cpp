@@ -161,7 +161,7 @@ static CMwRoutine Edit(CGameCtnApp& app, FReplay replay, bool isSimple)
     app.Sounds->StopMenuMusic();
     std::vector<SMediaRun> runs;
     for (const auto& ghost : replay->GetGhosts()) runs.push_back(MakeMediaRun(*ghost));
-    const bool beginsAnew = isSimple && !replay->Clip;
+    const bool beginsAnew = isSimple && !(replay->Clip && CanCutToCamera(*replay->Clip));
     const CMwNodRef<CGameCtnMediaClip> clip = beginsAnew ? CreateClipFromGhosts(runs, { .WithCamera = true })
                                                          : GetReplayClip(*replay, { .WithCamera = true });
     if (!clip) co_return;
@@ -197,8 +197,9 @@ FNext ShowReplays(CGameCtnApp& app)
             continue;
         }
         if (action == kSimpleEdit && replay->Clip && !CanCutToCamera(*replay->Clip)) {
-            co_await ShowMessage(app.BasicDialogs, Translated(u"This film can only be edited in the full editor."));
-            continue;
+            const CFastStringInt question =
+                Translated(u"This film can only be edited in the full editor.\nBegin a new one?");
+            if (!co_await AskConsent(app.BasicDialogs, { question })) continue;
         }
         if (action == kRace) co_return RaceAgainst(app, replay);
         if (action == kWatch || action == kWatchAsBench) co_await Watch(app, replay, action == kWatchAsBench);

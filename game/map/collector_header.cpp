@@ -30,9 +30,9 @@ void SGameCtnCollectorDesc::Archive(CClassicArchive& archive)
     u32 flags = IsInternal ? 2 : 0;
     if (Version >= 3)
         archive.DoNat32(&flags);
-    else if (Version >= 1) {
+    else {
         bool unused = false;
-        archive.DoBool(&unused);
+        if (Version >= 1) archive.DoBool(&unused);
         flags = 0;
     }
     IsInternal = flags & 2;

@@ -1,6 +1,7 @@
 #include "game/map/collector.h"
 
 #include "core/log.h"
+#include "game/map/collector_header.h"
 #include "game/map/object_info.h"
 #include "plug/skin/game_skin.h"
 #include "system/packs/pack_manager.h"
@@ -24,6 +25,23 @@ TEST(Collector, HasItsSkinInTheHeader)
     for (int i = 0; i < 256; ++i) collector->Skin->AddEntry(nullptr, "Skin", 0);
     EXPECT_FALSE(save());
     EXPECT_EQ(CPlugGameSkin::LoadFromHeader(*collector->Fid)->DirName, "Cars");
+}
+
+TEST(Collector, OfTheFirstVersionIsOffered)
+{
+    CClassicBufferMemory file;
+    CClassicArchive writer(file, CClassicArchive::Writes), reader(file, CClassicArchive::Reads);
+    SGameCtnIdentifier ident{ CMwId("Hut"), CMwId("Moon"), CMwId("ada") };
+    CMwId noVersion;
+    CFastString page = "Towns";
+    ident.Archive(writer);
+    noVersion.Archive(writer);
+    writer.DoString(&page);
+    file.Close();
+    SGameCtnCollectorDesc desc;
+    desc.Archive(reader);
+    EXPECT_EQ(desc.PageName, page);
+    EXPECT_FALSE(desc.IsInternal);
 }
 
 TEST(ObjectInfo, KnowsThePackOfItsDefaultSkin)

@@ -129,7 +129,7 @@ void CGameCtnEditorCommon::StartEditing(const SGameCtnEditorSetup& setup)
                                       .TargetMaxX = float(Challenge->Size.x) * cells.SquareSize,
                                       .TargetMaxZ = float(Challenge->Size.z) * cells.SquareSize });
     OrbitalCameraControl->SetFromOrbitKey(start.Camera);
-    OrbitalCameraControl->UseSimpleScroll = isSimple;
+    OrbitalCameraControl->UseSimpleScroll = !isSimple;
     OrbitalCameraControl->ParamScrollLowerLimitStart = isSimple ? -0.55f : -0.45f;
     OrbitalCameraControl->ParamScrollLowerLimitEnd = -0.99f;
     ShowCamera(*OrbitalCameraControl);

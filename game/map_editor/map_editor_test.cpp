@@ -256,6 +256,20 @@ TEST_F(MapEditor, EveryPlaceTakesAClick)
     }
 }
 
+// Whoever aims at a cell near the border does not want it to run away.
+TEST_F(MapEditor, ScrollsAtTheVeryBorderAlone)
+{
+    Mouse->IsInsideWindow = true;
+    for (const auto& [x, scrolls] : { std::pair(0.9f, false), { 0.99f, true } }) {
+        const auto getTarget = [&] { return Member<GmVec3>(*Editor->OrbitalCameraControl, "TargetedPosition"); };
+        const GmVec3 before = getTarget();
+        Mouse->PosInViewport = { x, 0 };
+        Tell(Input("_MouseX"));
+        Frames(20);
+        EXPECT_EQ(getTarget() != before, scrolls) << x;
+    }
+}
+
 TEST_F(MapEditor, WithControlALetterIsAnotherKey)
 {
     Tell(SelectMode);

@@ -70,6 +70,7 @@ public:
     virtual void ShowHelp() = 0;
     virtual void ChooseSkin(CGameCtnBlock& block) = 0;
     virtual void ChooseCards(CGameCtnBlock& block) = 0;
+    virtual void ChooseDecals(CGameCtnBlock& block) = 0;
     virtual void EditProperty(CGameCtnBlock& block) = 0;
     virtual void EditDecks() = 0; // of the map's cards
     virtual void Close() = 0;     // the one that is open

@@ -862,7 +862,7 @@ TEST(PlayScreens, ShowLessOfLargeMaps)
     display.ZClip = 1;
     display.ZClipAuto = 1;
     EXPECT_EQ(GetViewDistance(display, 10000), std::nullopt);
-    EXPECT_EQ(GetViewDistance(display, 55000), 21);
+    EXPECT_EQ(GetViewDistance(display, 50000), 21);
     EXPECT_EQ(GetViewDistance(display, 100000), 12);
     display.ZClip = 2;
     display.ZClipNbBlock = 7;

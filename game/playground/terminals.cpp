@@ -25,7 +25,7 @@ std::optional<float> GetViewDistance(const CSystemConfigDisplay& display, u32 ve
     const auto& [squares, few, many] = kLevels[std::min(display.ZClipAuto, 2u)];
     if (vertexCount >= many) return squares;
     if (vertexCount <= few) return {};
-    return squares + (kFarthest - squares) * float(many - vertexCount) / float(many - few);
+    return squares + (kFarthest - squares) * float(many - vertexCount) / float(many);
 }
 
 static void ApplyViewDistance(const CGameCtnApp& app, CHmsCamera& camera)

@@ -2,7 +2,6 @@
 #include "core/log.h"
 #include "core/text/format.h"
 #include "core/text/i18n.h"
-#include "core/text/typed.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/translated.h"
 #include "game/application/menu_sounds.h"
@@ -17,7 +16,6 @@
 #include "game/session/listener.h"
 #include "game/session/network.h"
 #include "game/session/play/chat.h"
-#include "game/session/play/players_ui.h"
 #include "game/session/players.h"
 #include "game/session/role.h"
 #include "game/session/rounds/dialogs.h"
@@ -150,15 +148,15 @@ CMwRoutine Join(CGameNetwork& session, CGameNetwork::SMenuChoice choice)
     session.OnJoinedServer(*session.ServerInfo);
 }
 
-// In the chat, where it keeps nobody out of the race.
-void TellOfMissingUdp(CGameNetwork& session)
+// Nobody waits for the answer, which would keep him out of the race.
+void TellOfMissingUdp(const CGameNetwork& session, std::optional<CShownDialog>* message)
 {
     const CNetConnection* const server = session.Client->GetMainConnection();
     if (!server || server->UdpOk) return;
-    CFastStringInt text = Translated(u"Could not establish UDP connection:\nFalling back to TCP only.\nTo improve your "
-                                     u"online experience,\ntry configuring your firewall!");
-    MakeOneLine(text);
-    session.PlayersUI->ShowServerChat(text);
+    const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
+    const CFastStringInt text = Translated(u"Could not establish UDP connection:\nFalling back to TCP only.\nTo improve "
+                                           u"your online experience,\ntry configuring your firewall!");
+    message->emplace(*dialogs, dialogs->DoMessage(text, u"OK"));
 }
 
 CMwRoutine FetchBlackList(CGameNetwork& session)
@@ -254,6 +252,7 @@ CMwRoutine PlayGame(CGameNetwork& session, CGameNetwork::SMenuChoice choice, CEn
 {
     constexpr u32 kStartSound = 17;
     SImageOverlay loadingImage;
+    std::optional<CShownDialog> udpMessage;
     CHmsViewport* const viewport = session.App ? session.App->Viewport.Get() : nullptr;
     if (!session.IsHosting) session.Browser->CancelServerQueries();
     session.IsInSession = true;
@@ -280,7 +279,7 @@ CMwRoutine PlayGame(CGameNetwork& session, CGameNetwork::SMenuChoice choice, CEn
             mayPlay = next == ENext::GoOn;
         }
         if (mayPlay && IsPlaying(session)) {
-            if (isFirst && !session.IsHosting) TellOfMissingUdp(session);
+            if (isFirst && !session.IsHosting) TellOfMissingUdp(session, &udpMessage);
             const ENext next = co_await PlayRound(session);
             mayPlay = next == ENext::GoOn;
         }

@@ -6,6 +6,7 @@
 #include "game/session/server_lists.h"
 #include "game/session/tools/votes.h"
 #include "tests/menus.h"
+#include "tests/messages.h"
 #include "tests/net_machines.h"
 
 #include <gtest/gtest.h>
@@ -419,11 +420,15 @@ TEST(GameMainLoop, WhoHasStoodStillHimselfAsksAgain)
 // The line may let them through later.
 TEST(GameMainLoop, WhoseDatagramsAreLostPlaysAllTheSame)
 {
+    CTestMenuContext context;
+    const CMwNodRef<CGameDialogs> dialogs(new CGameDialogs);
+    dialogs->MenuContext = &context;
+    ShowMessages(*dialogs);
     SHostAndGuest game;
+    game.Guest.Game.Dialogs = dialogs.Get();
     game.Host->Server->Config.UseUdp = false; // it hears none
     ASSERT_NO_FATAL_FAILURE(game.Join());
-    ASSERT_EQ(game.Guest->Chat.Lines.size(), 1u);
-    EXPECT_NE(ToUtf8(game.Guest->Chat.Lines[0]).find("Falling back to TCP only."), CFastString::npos);
+    EXPECT_NE(TakeMessage(*dialogs).find("Falling back to TCP only."), std::string::npos);
     game.Host->Server->Config.UseUdp = true;
     const auto hasUdp = [&] {
         return game.Guest->Client->GetMainConnection()->UdpOk && game.Host->Server->Players.at(0)->Connection->UdpOk;

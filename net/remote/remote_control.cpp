@@ -211,7 +211,7 @@ bool RpcProcessRequest(const CFastString& given, CFastString* response, SRpcUser
     if (!server) return refuse(XMLRPC_REQUEST_REFUSED_ERROR, "RemoteControl not initialized");
     if (request.size() > xmlrpc_limit_get(XMLRPC_XML_SIZE_LIMIT_ID))
         return refuse(XMLRPC_LIMIT_EXCEEDED_ERROR, "Request too big");
-    if (!IsSafeMessage(request)) return refuse(XMLRPC_PARSE_ERROR, "XML parsing failed");
+    if (!IsSafeMessage(request)) return refuse(XMLRPC_PARSE_ERROR, kRpcBrokenXml);
     CRpcEnv fault;
     xmlrpc_mem_block* output = nullptr;
     const CRpcRequest limits(caller);
@@ -221,7 +221,8 @@ bool RpcProcessRequest(const CFastString& given, CFastString* response, SRpcUser
     const CRpcBlock answer(output);
     if (limits.IsTooLong()) return refuse(XMLRPC_LIMIT_EXCEEDED_ERROR, CRpcRequest::kRefusal);
     *response = ToText(answer);
-    return true;
+    const bool isBroken = response->find("<fault>") != response->npos && IsRpcBrokenXml(*response);
+    return !isBroken || refuse(XMLRPC_PARSE_ERROR, kRpcBrokenXml);
 }
 
 bool RpcMustWait(const CFastString& request, const SRpcUser& caller)

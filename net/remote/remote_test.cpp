@@ -287,6 +287,8 @@ TEST_F(Remote, HarmfulMessagesAreRefused)
         const CFastString answer = tool.Ask(message);
         EXPECT_TRUE(Has(answer, "<int>-503</int>") || Has(answer, "<i4>-503</i4>")) << answer;
     }
+    for (const char* const message : { "hello", "<a><b></a>" })
+        EXPECT_TRUE(Has(tool.Ask(message), "<string>XML parsing failed</string>")) << message;
     EXPECT_TRUE(IsSafeMessage("<?xml version='1.0'?><!-- <!DOCTYPE --><a b='>'><![CDATA[<!DOCTYPE]]></a>"));
     EXPECT_TRUE(Has(tool.Ask(Call("Authenticate", { "User", "User" })), kTrue));
 }

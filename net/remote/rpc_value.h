@@ -24,6 +24,10 @@ private:
     xmlrpc_env m_Env;
 };
 
+// What is no XML at all. The library says "Not valid XML" of answers, and "Call is not valid XML" of requests.
+inline constexpr const char* kRpcBrokenXml = "XML parsing failed";
+inline bool IsRpcBrokenXml(std::string_view fault) { return fault.find("ot valid XML") != fault.npos; }
+
 struct SRpcFreeBlock {
     void operator()(xmlrpc_mem_block* block) const { xmlrpc_mem_block_free(block); }
 };

@@ -14,6 +14,7 @@ namespace {
 constexpr u32 kCallTimeoutMs = 30000, kMaxHandle = 0xFFFFFF;
 constexpr int kNotRun = -1001;
 constexpr std::string_view kStringifier = "kvz://stringifier/", kLoopback = "kvz://loopback";
+constexpr std::string_view kStringifierName = kStringifier.substr(0, kStringifier.size() - 1);
 
 struct STransport {
     CFastString Name;
@@ -119,9 +120,9 @@ bool RpcReadAnswer(const CFastString& text, CRpcValue* result, CFastString* faul
     if (IsSafeMessage(text))
         xmlrpc_parse_response2(error, text.data(), text.size(), &value, &code, &refusal);
     else
-        xmlrpc_env_set_fault(error, XMLRPC_PARSE_ERROR, "XML parsing failed");
+        xmlrpc_env_set_fault(error, XMLRPC_PARSE_ERROR, kRpcBrokenXml);
     if (error.IsFault())
-        *fault = error.Text();
+        *fault = IsRpcBrokenXml(error.Text()) ? kRpcBrokenXml : error.Text();
     else if (refusal) {
         *fault = refusal;
         std::free(const_cast<char*>(refusal));
@@ -153,13 +154,13 @@ void RpcUnregisterTransport(std::string_view name)
 void RpcOpenOwnTransports()
 {
     s_LastHandle = 0;
-    RpcRegisterTransport(CFastString(kStringifier), Stringify);
+    RpcRegisterTransport(CFastString(kStringifierName), Stringify);
     RpcRegisterTransport(CFastString(kLoopback), RpcRunHere);
 }
 
 void RpcCloseOwnTransports()
 {
-    RpcUnregisterTransport(kStringifier);
+    RpcUnregisterTransport(kStringifierName);
     RpcUnregisterTransport(kLoopback);
     s_Targets.clear();
     s_Stringifiers.clear();

@@ -176,3 +176,10 @@ CMwNodRef<CPlugSkinnedPlayerModel> CPlugSkinnedPlayerModel::Load(CFolders folder
     messages += Widen(faults);
     return faults.empty() ? player : nullptr;
 }
+
+CMwNodRef<CPlugSkinnedPlayerModel> CPlugSkinnedPlayerModel::LoadFromFolder(CSystemFids& folder, SOptions options,
+                                                                           CFastStringInt& messages)
+{
+    CSystemFids* const folders[] = { &folder };
+    return Load(folders, options, messages);
+}

@@ -17,6 +17,8 @@ class CPlugSkinnedPlayerModel : public CMwNod {
     // warnings, are added to the messages.
     static CMwNodRef<CPlugSkinnedPlayerModel> Load(std::span<CSystemFids* const> folders, SOptions options,
                                                    CFastStringInt& messages);
+    static CMwNodRef<CPlugSkinnedPlayerModel> LoadFromFolder(CSystemFids& folder, SOptions options,
+                                                             CFastStringInt& messages);
 
     // The body at one stage of a character's growth. Stages that a skin leaves out share those of the first it has.
     struct SEvolution {

@@ -199,12 +199,17 @@ MW_CLASS_TABLE(CPlugShader) = {
         {0x000, kReadOnly, [](Self& shader, CClassicArchive& archive) {
             ReadFormer(shader, archive, {.More = SFormerFlags::Real, .Moves = kLayout1, .Receiver = 12});
         }},
+        {0x001, kReadOnly},
+        {0x002, kReadOnly},
+        {0x003, kReadOnly},
+        {0x004, kReadOnly},
         {0x005, kReadOnly, [](Self& shader, CClassicArchive& archive) {
             ReadFormer(shader, archive,
                        {.WordCount = 2,
                         .Moves = {{0, 2, 0}, {32, 5, 2}, {40, 1, 13}, {40, 1, 14}, {44, 1, 10}, {46, 1, 12}},
                         .Inverted = Bit(40), .Receiver = 45});
         }},
+        {0x006, kReadOnly},
         {0x007, kSaved, [](Self& shader, CClassicArchive& archive) { shader.ArchivePasses(archive); }},
         {0x008, kReadOnly, [](Self& shader, CClassicArchive& archive) {
             ReadFormer(shader, archive,

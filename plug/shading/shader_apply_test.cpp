@@ -179,6 +179,7 @@ TEST(ShaderApply, ReadsFormerFlags)
     } cases[] = {
         { "08 20 00 09  FC 03 10 00", "BiasZ", u"31" }, // 255 of eight bits
         { "08 20 00 09  50 00 10 00", "BiasZ", u"16" }, // 20
+        { "01 20 00 09  02 20 00 09  03 20 00 09  04 20 00 09  06 20 00 09  08 20 00 09  FC 03 10 00", "BiasZ", u"31" },
         { "08 20 00 09  00 80 10 00", "ShadowRecvAnyGrp", u"True" },
         { "08 20 00 09  00 00 10 00", "ShadowRecvAnyGrp", u"False" },
         { "08 20 00 09  00 00 00 20", "SortPosition", u"BeforeTrans" }, // 1, sorted as it likes

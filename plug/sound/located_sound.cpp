@@ -30,7 +30,8 @@ MW_CLASS_TABLE(CPlugSoundVideo) = {
 
 void CPlugSoundVideo::SetImage(CMwNod* image)
 {
-    Video.SetNod(image && image->IsKindOf(ClassIdOf<CPlugFileVideo>) ? image : nullptr);
-    ImageNonVideo.SetNod(image && image->IsKindOf(ClassIdOf<CPlugFileImg>) ? image : nullptr);
+    const bool isVideo = image && image->IsKindOf(ClassIdOf<CPlugFileVideo>);
+    Video.SetNod(isVideo ? image : nullptr);
+    ImageNonVideo.SetNod(!isVideo && image && image->IsKindOf(ClassIdOf<CPlugFileImg>) ? image : nullptr);
     SetDirty();
 }

@@ -1,6 +1,9 @@
+#include "plug/file/file_gen.h"
+#include "plug/file/file_video.h"
 #include "plug/sound/audio_balance.h"
 #include "plug/sound/audio_environment.h"
 #include "plug/sound/file_snd.h"
+#include "plug/sound/located_sound.h"
 #include "plug/sound/sound_multi.h"
 #include "tests/fixtures.h"
 
@@ -72,6 +75,18 @@ TEST(Sound, SharesItsSettings)
     sound.FillInSubSources();
     EXPECT_EQ(sound.SubSources[0]->Pitch, 2);
     EXPECT_EQ(sound.SubSources[0]->Volume, 0.5f);
+}
+
+TEST(SoundVideo, HasAFilmOrAPicture)
+{
+    const CMwNodRef<CPlugSoundVideo> sound = new CPlugSoundVideo;
+    const CMwNodRef<CPlugFileVideo> film = new CPlugFileVideo;
+    const CMwNodRef<CPlugFileGen> picture = new CPlugFileGen;
+    sound->SetImage(picture.Get());
+    EXPECT_EQ(sound->ImageNonVideo.Nod(), picture.Get());
+    sound->SetImage(film.Get());
+    EXPECT_EQ(sound->Video.Nod(), film.Get());
+    EXPECT_FALSE(sound->ImageNonVideo);
 }
 
 TEST(SoundMulti, DrawsByWeight)

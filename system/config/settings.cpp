@@ -3,6 +3,7 @@
 #include "core/log.h"
 #include "platform/text.h"
 #include "system/file.h"
+#include "system/file_operations.h"
 
 // Editors of other systems also save 16-bit texts, and mark them.
 static CFastString DecodeText(CFastString bytes)
@@ -21,6 +22,7 @@ void CSystemSettings::SetSettingsFilePath(std::u16string_view path)
     CSystemFile file(path, CSystemFile::Reads);
     CFastString bytes(file.IsOpen() ? file.GetSize() : 0, '\0');
     m_Text = file.ReadAll(bytes.data(), u32(bytes.size())) ? DecodeText(std::move(bytes)) : CFastString();
+    if (!FileExists(path)) CSystemFile(path, CSystemFile::Appends); // for its user to fill in
 }
 
 void CSystemSettings::SetSettingsSection(std::string_view section)

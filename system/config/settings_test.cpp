@@ -11,7 +11,7 @@ TEST(Settings, AreReadFromTheirSection)
     CSystemSettings settings;
     settings.SetSettingsSection("DrovaSphere");
     settings.SetSettingsFilePath(folder.Path + u"Tavok.ini");
-    EXPECT_TRUE(folder.Names().empty());
+    EXPECT_EQ(folder.Names(), std::vector<std::string>{ "Tavok.ini" });
     EXPECT_EQ(settings.ReadIniString("UserDir", "Drova"), "Drova");
 
     const std::string lines = "[Other]\nUserDir=no\n[drovasphere]\r\n userdir = \"/srv/\xC3\xA9t\xC3\xA9\" \r\nEmpty=\n"

@@ -16,6 +16,12 @@ static bool IsOneOf(u32 classId, std::initializer_list<u32> kinds)
 
 constexpr std::u16string_view kPrivateFolders[] = { u"Config\\", u"Cache\\", u"Tmp\\" };
 
+// Hard links lead nowhere, but archives restore them, too.
+static bool IsAmongSettings(const CFastStringInt& path)
+{
+    return HasNameIn(path, CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName() + u"Config\\");
+}
+
 // Links come with things from the web, too. A whole folder that its owner keeps elsewhere is his to give.
 static ESharing GetSharingOfPlace(const CSystemFid& file, const CFastStringInt& root, std::u16string_view folder,
                                   bool followsLinks)
@@ -25,7 +31,9 @@ static ESharing GetSharingOfPlace(const CSystemFid& file, const CFastStringInt& 
     if (std::ranges::any_of(kPrivateFolders, isPrivate)) return Never;
     const CFastStringInt name = file.GetFullFileName();
     const auto leadsTo = [&](std::u16string_view each) { return IsInFolder(name, root + CFastStringInt(each)); };
-    if (followsLinks || file.IsInContainer() || leadsTo(folder)) return ByName;
+    if (followsLinks || file.IsInContainer()) return ByName;
+    if (IsAmongSettings(name)) return Never;
+    if (leadsTo(folder)) return ByName;
     const bool isItselfLink = !IsInFolder(name, file.Folder->GetFullDirName());
     return isItselfLink || std::ranges::any_of(kPrivateFolders, leadsTo) ? Never : IfChosen;
 }
@@ -63,6 +71,16 @@ static ESharing FindSharing(CSystemFid& file, bool followsLinks)
 ESharing GetSharing(CSystemFid& file) { return FindSharing(file, false); }
 ESharing GetSharingOfName(CSystemFid& file) { return FindSharing(file, true); }
 
+bool IsPrivate(CSystemFid& file)
+{
+    const CFastStringInt path = file.GetFullFileName(),
+                         root = CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName();
+    return IsAmongSettings(path) || GetSharingOfKind(file.GetContentClassId()) == ESharing::Never ||
+           std::ranges::any_of(kPrivateFolders, [&](std::u16string_view each) {
+               return IsInFolder(path, root + CFastStringInt(each));
+           });
+}
+
 // Where it leaves its folder. Empty for who stays there.
 static CFastStringInt FindLinkTo(CSystemFid& file)
 {
@@ -87,8 +105,9 @@ bool IsSharedWithItem(CSystemFid& part, CSystemFid& item)
 
 CFastString ExplainLinkTo(CSystemFid& file)
 {
-    if (GetSharing(file) >= GetSharingOfName(file)) return {};
-    return ". The link \"" + HostPath(FindLinkTo(file)) +
+    const CFastStringInt link = FindLinkTo(file);
+    if (link.empty() || GetSharing(file) >= GetSharingOfName(file)) return {};
+    return ". The link \"" + HostPath(link) +
            "\" leads there: others get it once the folder itself, or the "
            "file, lies in its place";
 }

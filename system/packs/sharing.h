@@ -15,6 +15,8 @@ enum class ESharing {
 ESharing GetSharing(CSystemFid& file);
 // By its name alone, wherever links lead: what its owner sees himself gives nothing away.
 ESharing GetSharingOfName(CSystemFid& file);
+// For its owner alone, whatever it is called and wherever links lead: settings, profiles, caches.
+bool IsPrivate(CSystemFid& file);
 // Whoever gets the item gets this part of it. One who keeps all his items behind a link has their parts there, too.
 bool IsSharedWithItem(CSystemFid& part, CSystemFid& item);
 CFastString ExplainLinkTo(CSystemFid& file); // for the log, where nothing but that keeps it from others; else empty

@@ -7,7 +7,7 @@
 #include "game/map/catalog/article.h"
 #include "game/menus/dialog_answers.h"
 
-CMwRoutine RemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 index)
+CMwRoutine RemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 index, bool isQuiet)
 {
     const CFastStringInt name = article->GetSkinName(index);
     const CMwNodRef<CSystemPackDesc> skin =
@@ -18,12 +18,17 @@ CMwRoutine RemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 
         reason = Translated(u"The default skin cannot be deleted.");
     else if (file && IsWriteProtected(*file))
         reason = FormatArgs(Translated(u"\"$<%1$>\"\n is read-only."), { name });
-    if (!reason.empty()) co_return co_await ShowMessage(app.BasicDialogs, reason);
-    if (!file) co_return;
+    if (!reason.empty() && !isQuiet) co_await ShowMessage(app.BasicDialogs, reason);
+    if (!reason.empty() || !file) co_return;
     const CFastStringInt question = FormatArgs(Translated(u"Do you really want to delete\n\"$<%1$>\"?"), { name });
-    if (!co_await AskConsent(app.BasicDialogs, { question })) co_return;
+    if (!isQuiet && !co_await AskConsent(app.BasicDialogs, { question })) co_return;
     article->RemoveSkin(*skin);
     for (int frame = 0; frame < 2; ++frame) co_await NextFrame(); // whoever shows it lets go
     app.UpdatePacksAvailabilityAndUse(true);
     if (!DeleteFileAndForget(*file)) article->AddSkin(*skin);
+}
+
+void LaunchRemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 index, bool isQuiet)
+{
+    if (app.RemoveSkinTask.IsIdle()) app.RemoveSkinTask.Start(RemoveSkin(app, std::move(article), index, isQuiet));
 }

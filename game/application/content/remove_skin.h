@@ -6,5 +6,6 @@
 class CGameCtnApp;
 class CGameCtnArticle;
 
-// Deletes its file, if the player agrees.
-CMwRoutine RemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 index);
+// Deletes its file. Without questions nobody is told why it stays, either.
+CMwRoutine RemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 index, bool isQuiet);
+void LaunchRemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 index, bool isQuiet); // one at a time

@@ -18,7 +18,7 @@ namespace {
 enum ECondition : u32 {
     kFile = 1 << 0,
     kOwnFile = 1 << 1,
-    kNoItem = 1 << 2,
+    kNoOwnFile = 1 << 2,
     kClip = 1 << 3,
     kSpot = 1 << 4,
     kAllClips = 1 << 5,
@@ -53,8 +53,8 @@ struct SAnimCommands {
     {
         const CGameEditorAnimClip* const clips = e.ClipEditor.Get();
         const ELayer layer = clips ? clips->State.Options.GetLayer() : ELayer::JointLayer;
-        return (e.AnimFile ? kFile : 0) | (e.GetOwnFile() ? kOwnFile : 0) | (clips ? kClip : 0) |
-               (e.HasSpot() ? kSpot : 0) | (e.ListsPhases() ? 0 : kAllClips) | (e.m_Item ? kItem : kNoItem) |
+        return (e.AnimFile ? kFile : 0) | (e.GetOwnFile() ? kOwnFile : kNoOwnFile) | (clips ? kClip : 0) |
+               (e.HasSpot() ? kSpot : 0) | (e.ListsPhases() ? 0 : kAllClips) | (e.m_Item ? kItem : 0) |
                (e.m_Triggers ? kTriggers : kPoses) | (layer == ELayer::RootMotionLayer ? kRootMotion : 0) |
                (layer == ELayer::CameraLayer ? kCamera : 0);
     }
@@ -78,7 +78,7 @@ struct SAnimCommands {
         { "Exit", u"Exit", 0, 0, [](Editor& e) { e.PostTask(e.m_Start.IsFromMapEditor ? SAnimTasks::ReturnToMap : SAnimTasks::ReturnToMenu); }, Key("ESCAPE") },
         { "ModelOpen", u"Open Model...", 0, 0, [](Editor& e) { e.PostTask(SAnimTasks::OpenModel); } },
         { "AnimNew", u"New animation file", kNever, 0, nullptr },
-        { "AnimOpen", u"Open animation file", kNoItem, kFile, [](Editor& e) { e.PostTask(SAnimTasks::OpenAnimations); } },
+        { "AnimOpen", u"Open animation file", kNoOwnFile, kFile, [](Editor& e) { e.PostTask(SAnimTasks::OpenAnimations); } },
         { "AnimSave", u"Save animation file", kNever, 0, nullptr },
         { "AnimSaveAs", u"Save animation file as...", 0, kFile, [](Editor& e) { e.PostTask(SAnimTasks::SaveAnimationsAs); } },
         { "AnimSynchronizeClips_Player", u"Synchronize clips to player anim set", kNever, 0, nullptr },

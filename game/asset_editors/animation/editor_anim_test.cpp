@@ -550,10 +550,10 @@ TEST_F(AnimEditor, ClipsOfAFileStayWithinReach)
     const std::vector<float> keys = Editor->ClipEditor->GetClip()->GetKeyTimes(Layer::JointLayer);
     Do("AnimSaveAs");
     Answer("ButtonSave", u"Sit");
-    for (u32 i = 0; i < 2; ++i) { // one file after the other
+    for (u32 i = 0; i < 2; ++i) {
+        if (i == 1) Open(); // another time
         Do("AnimOpen");
         Answer("ButtonSave", u"Sit.Anim.Kvz");
-        if (i == 1) Answer("ButtonYes"); // the changes go
         Frame();
         Do("SpotAdd");
         EXPECT_EQ(Editor->ClipIndex, 1u);

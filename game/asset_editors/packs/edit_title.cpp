@@ -125,16 +125,12 @@ void CGameEditorPacks::GatherTitleContents()
 
 constexpr size_t kLongestTitleName = 40; // that the dialog takes
 
-// It tells titles apart, everywhere: so it has only letters that all computers have, whatever the player writes in. The
-// others stand there as in logins. What is too long then ends with a part of its checksum.
+// It has only letters that all computers have, whatever the player writes in.
 static CFastString MakeTitleName(std::u16string_view text)
 {
     CFastString name;
-    for (const char c : ToUtf8(PathSanitize(text, 0)))
-        name += u8(c) > 127 ? Format("%02x", u32(u8(c))) : CFastString(1, c == '@' ? '_' : c);
-    if (name.size() <= kLongestTitleName) return name;
-    const CFastString end = ChecksumToHex(ComputeSha256(name)).substr(0, 8);
-    return name.substr(0, kLongestTitleName - end.size()) + end;
+    for (const char16_t c : PathSanitize(text, 0)) name += c > 127 || c == u'@' ? '_' : char(c);
+    return name.substr(0, kLongestTitleName);
 }
 
 // With each login that the player has had.
@@ -153,6 +149,18 @@ static bool IsTitleBegun(const CFastString& id)
     return file && file->Exists();
 }
 
+// Those of other titles have a number then.
+CFastString CGameEditorPacks::FindFreeTitleName(std::u16string_view text) const
+{
+    const CFastString wanted = MakeTitleName(text);
+    CFastString name = wanted;
+    for (u32 number = 2; !IsTitleNameFree(name); ++number) {
+        const CFastString end = std::to_string(number);
+        name = wanted.substr(0, kLongestTitleName - end.size()) + end;
+    }
+    return name;
+}
+
 // Neither published nor that of another one here: what he has begun under its name goes on.
 bool CGameEditorPacks::IsTitleNameFree(const CFastString& name) const
 {
@@ -168,12 +176,7 @@ bool CGameEditorPacks::IsTitleNameFree(const CFastString& name) const
 void CGameEditorPacks::PackInfo_EditTitle()
 {
     if (!GetIsTitlePack()) {
-        const CFastString wanted = MakeTitleName(StripStyleCodes(m_Contents.Desc.Name));
-        CFastString name = wanted;
-        for (u32 number = 2; !IsTitleNameFree(name); ++number) {
-            const CFastString end = std::to_string(number);
-            name = wanted.substr(0, kLongestTitleName - end.size()) + end;
-        }
+        const CFastString name = FindFreeTitleName(StripStyleCodes(m_Contents.Desc.Name));
         m_Question.emplace(*m_Dialogs,
                            m_Dialogs->DoAskString({ .Message = Translated(u"Enter the title id"),
                                                     .Text = Widen(name),
@@ -195,7 +198,9 @@ static CMwId ChooseTitleId(const CGameCtnApp& app, const CFastString& name)
 void CGameEditorPacks::PackInfo_EditTitle_OnOk()
 {
     if (!IsLongEnough(m_Dialogs->String, 2)) return;
-    SetTitleById(ChooseTitleId(*m_App, MakeTitleName(m_Dialogs->String)));
+    const CFastString name = MakeTitleName(m_Dialogs->String);
+    const bool isExact = Widen(name) == m_Dialogs->String; // other letters may be those of another title
+    SetTitleById(ChooseTitleId(*m_App, isExact ? name : FindFreeTitleName(m_Dialogs->String)));
     PackInfo_EditTitle();
 }
 

@@ -27,6 +27,10 @@ MW_CLASS_TABLE(CGameEditorPacks) = {
     .ClassId = 0x03167000,
     .Members = {
         VALUE(bool, PackInfo_IsTitlePack, .Access = kRead, GET(GetIsTitlePack)),
+        FIELD(PackInfo_IsCreditedPack),
+        FIELD(PackInfo_Price),
+        FIELD(PackInfo_PriceIncluded, .Access = kRead),
+        VALUE(u32, PackInfo_PriceTotal, .Access = kRead, GET(GetPriceTotal)),
         OF_TITLE(PackInfo_Url, Url),
         OF_TITLE(PackInfo_PackName, Name),
         OF_TITLE(PackInfo_Comment, Desc),

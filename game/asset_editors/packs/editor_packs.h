@@ -40,6 +40,7 @@ private:
     void SetTitleById(CMwId id);
     static CSystemFid* GetTitleFile(CMwId id); // null for a name that no folder can have
     bool IsTitleNameFree(const CFastString& name) const;
+    CFastString FindFreeTitleName(std::u16string_view text) const;
     void TakeChangesOfFile();
     bool UpdateTitleDescription();
     void GatherTitleContents();
@@ -94,6 +95,9 @@ private:
 
     CFastString ExistingPackId;         // that the new one takes the place of
     CMwNodRef<CSystemFid> m_FormerPack; // its file; null where it is not here
+    bool PackInfo_IsCreditedPack = false; // these four are for tools: no screen shows a price
+    u32 PackInfo_Price = 0, PackInfo_PriceIncluded = 0;
+    u32 GetPriceTotal() const { return PackInfo_Price + PackInfo_PriceIncluded; }
     CFastStringInt Contents_Contents, Contents_IncludedContents, Title_BaseTitle;
     static constexpr std::u16string_view kIncomplete = u"$i$C40(Warning: Could not obtain all dependencies.)$z";
     GmColor TitleMenu_Color;

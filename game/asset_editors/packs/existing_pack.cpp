@@ -1,7 +1,5 @@
 // What the player has published already. He goes on with what he has now: his disk first, then the pack that is here.
-// Only he knows whether he has published something newer from another computer, so he is asked before.
 #include "core/text/format.h"
-#include "game/application/content/media.h"
 #include "game/application/content/start_up.h"
 #include "game/application/files.h"
 #include "game/application/maps/load.h"
@@ -14,7 +12,6 @@
 #include "platform/text.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
-#include "system/packed_date_time.h"
 #include "system/paths.h"
 
 #include <algorithm>
@@ -62,22 +59,6 @@ void CGameEditorPacks::LookAtDiskFirst()
     if (const CGamePacks::FPack pack = CGamePacks::Read(*m_FormerPack)) m_App->Packs.Install(*m_FormerPack, pack);
 }
 
-// As the player's clock has it.
-static CFastStringInt ShowDate(u64 fileTime)
-{
-    SPackedDateTime date;
-    PackedTimeFromFileTimeAsLocal(date, fileTime);
-    return Widen(FormatPackedTimeDmyHm(date));
-}
-
-// Below the user's folder: what others have taken the place of.
-static CFastStringInt GetFolderToKeepIn()
-{
-    SPackedDateTime now;
-    SetPackedTimeLocalNow(now);
-    return u"Former\\" + Widen(FormatPackedTimeSeparated(now, "_")) + u'\\';
-}
-
 static CFastStringInt ListNames(std::span<CSystemFid* const> files)
 {
     constexpr size_t kMaxShown = 10;
@@ -96,54 +77,24 @@ CMwRoutine CGameEditorPacks::EditExistingPack(SExistingPack pack)
     const CMwNodRef<CSystemFid> file = FindPackFile(pack),
                                 descriptor = title.IsAssigned() ? GetTitleFile(title) : nullptr;
     LookAtDiskFirst();
-    const auto showWait = [this] {
-        return CShownDialog(*m_Dialogs, m_Dialogs->DoWaitMessage({ .Message = Translated(u"Please wait...") }));
-    };
     CFormerPack former;
+    std::vector<CSystemFid*> others;
     if (file) {
-        const CShownDialog wait = showWait();
+        const CShownDialog wait(*m_Dialogs, m_Dialogs->DoWaitMessage({ .Message = Translated(u"Please wait...") }));
         co_await NextFrame(); // which shows that
         former = CFormerPack(*file, descriptor.Get());
+        others = former.ListOthersHere();
     }
-    const bool hasFolder = descriptor && descriptor->Exists(),
-               isOnlyPacked = descriptor && !hasFolder && former.IsHere();
-    const CFastStringInt kept = GetFolderToKeepIn();
-    bool isUnpacked = isOnlyPacked, isSure = false, replacesChanged = false;
-    if (former.IsNewer()) {
-        const CFastStringInt question = FormatArgs(
-            Translated(u"\"$<%1$>\" has come from another computer, as of %2.\nTake its files in place of your older "
-                       u"ones? These go to \"%3\"."),
-            { pack.Name, ShowDate(former.GetPackDate()), kept });
-        isSure = isUnpacked = co_await AskConsent(m_Dialogs, { .Message = question });
-        if (isOnlyPacked && !isUnpacked) co_return;
-    }
-    const std::vector<CSystemFid*> changed = former.ListChangedHere();
-    if (!changed.empty() && (isSure || !former.IsNewer())) {
-        const CFastStringInt question = FormatArgs(
-            Translated(u"\"$<%1$>\" has come from another computer, as of %2. It has other versions of files that you "
-                       u"have changed here since:\n%3Take these in place of yours? Yours go to \"%4\"."),
-            { pack.Name, ShowDate(former.GetPackDate()), ListNames(changed), kept });
-        replacesChanged = co_await AskConsent(m_Dialogs, { .Message = question });
-        isUnpacked |= replacesChanged;
-        isSure |= replacesChanged;
-    }
-    if (!isSure) {
-        const u64 ofFolder = hasFolder ? GetFileStatus(descriptor->GetFullFileName()).LastWriteTime : 0;
-        const u64 date = std::max(ofFolder, former.IsHere() ? former.GetDateHere() : 0);
-        const CFastStringInt question =
-            date != 0 ? FormatArgs(Translated(u"On this computer, \"$<%1$>\" is as of %2.\nGo on with that?"),
-                                   { pack.Name, ShowDate(date) })
-                      : FormatArgs(Translated(u"The files of \"$<%1$>\" are not on this computer.\nBegin it anew?"),
-                                   { pack.Name });
-        if (!co_await AskConsent(m_Dialogs, { .Message = question })) co_return;
-    }
-    bool isFailed = false;
-    if (isUnpacked) {
-        const CShownDialog wait = showWait();
-        co_await NextFrame();
-        isFailed = !former.Unpack(kept, replacesChanged) || (descriptor && !descriptor->Exists());
-    }
-    if (isFailed) {
+    CFastStringInt question;
+    if (!file && !(descriptor && descriptor->Exists()))
+        question = FormatArgs(Translated(u"The files of \"$<%1$>\" are not on this computer.\nBegin it anew?"),
+                              { pack.Name });
+    else if (!others.empty())
+        question = FormatArgs(Translated(u"\"$<%1$>\" has come from another computer, with other versions of these "
+                                         u"files:\n%2Go on with yours? To have those, move yours away first."),
+                              { pack.Name, ListNames(others) });
+    if (!question.empty() && !co_await AskConsent(m_Dialogs, { .Message = question })) co_return;
+    if (descriptor && !former.UnpackMissing()) {
         co_await ShowMessage(m_Dialogs, FormatArgs(Translated(u"Could not unpack \"$<%1$>\"."), { pack.Name }));
         co_return;
     }
@@ -154,21 +105,16 @@ CMwRoutine CGameEditorPacks::EditExistingPack(SExistingPack pack)
     m_Contents.Desc.Desc = pack.Comment;
     m_Contents.Desc.Url = pack.Url;
     m_FormerPack = file;
+    const std::vector<CSystemFid*> files = former.ListFiles();
     if (!descriptor)
-        for (CSystemFid* const each : former.ListFiles()) m_Contents.Extra.Add(each, false, true);
+        for (CSystemFid* const each : files) m_Contents.Extra.Add(each, false, true);
     m_Stored = { m_Contents.Desc, m_Contents.Extra };
     if (descriptor) SetTitleById(title);
-    if (descriptor && isUnpacked) {
-        AddContent(*m_App, former.ListFiles()); // maps know their blocks by name
+    if (descriptor && !files.empty()) {
+        AddContent(*m_App, files); // maps know their blocks by name
         co_await ListContents();
-        const auto isNeeded = [this](const CSystemFid& each) {
-            return m_Contents.OfTitle.Holds(each) || m_Contents.Extra.Holds(each) || m_Needed.Holds(each);
-        };
-        const std::vector<CSystemFid*> spare = former.ListSpare(isNeeded);
-        WithdrawContent(*m_App, spare);
-        for (CSystemFid* const each : spare) DeleteFileAndRemoveFid(*each);
-        DropGoneContent(*m_App);
-        ScanUserMedia(*m_App);
+        for (CSystemFid* const each : files) // what only a folder has brought at the other computer
+            if (!m_Contents.OfTitle.Holds(*each) && !m_Needed.Holds(*each)) m_Contents.Extra.Add(each, false, true);
     }
     SetControlText(FindControl("CardOk"), Translated(u"Update"));
     ShowFrames({ "FramePackInfo" });

@@ -1,7 +1,6 @@
 #include "game/asset_editors/packs/former_pack.h"
 
 #include "core/class_registry.h"
-#include "game/application/files.h"
 #include "game/application/maps/load.h"
 #include "game/asset_editors/packs/pack_files.h"
 #include "game/titles/title_desc.h"
@@ -17,9 +16,12 @@
 // 0: it is not on the disk.
 static u64 GetWriteTime(const CSystemFid& file) { return GetFileStatus(file.GetFullFileName()).LastWriteTime; }
 
-static bool IsSame(const CSystemFid& a, const CSystemFid& b)
+static bool IsOther(CSystemFid& packed, CSystemFid& here)
 {
-    return a.GetSize() == b.GetSize() && ComputeFileDigest(a) == ComputeFileDigest(b);
+    // Archives are packed anew, so their bytes tell nothing.
+    return GetSharing(here) != ESharing::Never &&
+           !IsClassIdKindOf(packed.GetContentClassId(), ClassIdOf<CPlugFileFidContainer>) &&
+           (packed.GetSize() != here.GetSize() || ComputeFileDigest(packed) != ComputeFileDigest(here));
 }
 
 // What the pack of a skin, or of a file of media, was made of.
@@ -34,109 +36,65 @@ static CSystemFid& FindSourceBeside(CSystemFid& pack)
 
 namespace {
 
-// Files that the descriptor lists, and those in folders that all players have, count from the user's own folder. Of the
-// others, those that it names lie beside it, and the rest in a folder that is listed there. That may have such folders,
-// too.
-class CPlacesOfTitle {
+// Where the files of a pack count from. For a title: what its descriptor lists, or all players have, from the user's own
+// folder. Of the rest, what it names lies beside it, and the others in a folder that is listed there.
+class CPlaces {
 public:
-    CPlacesOfTitle(const CSystemFid& packed, const CSystemFid& descriptor) : m_Descriptor(descriptor)
+    CPlaces(CSystemFids& packed, const CSystemFid* descriptor) : m_Descriptor(descriptor)
     {
+        CSystemFid* const file = descriptor ? packed.GetFidByPath(descriptor->FileName) : nullptr;
+        const std::unique_ptr<CClassicBuffer> content = file ? file->OpenForReading() : nullptr;
         SDrovaTitleDesc desc;
         CFastString error;
-        const std::unique_ptr<CClassicBuffer> file = packed.OpenForReading();
-        if (!file || !ReadTitleDescXml(packed, &desc, &error, &m_Items)) return;
-        CFastString text(file->GetSize(), '\0');
-        if (file->ReadAll(text.data(), u32(text.size()))) m_Text = FoldCase(FromUtf8(text));
+        if (!content || !ReadTitleDescXml(*file, &desc, &error, &m_Items)) return;
+        CFastString text(content->GetSize(), '\0');
+        if (content->ReadAll(text.data(), u32(text.size()))) m_Text = FoldCase(FromUtf8(text));
         std::erase_if(m_Items.Folders, [](const STitlePackItem& folder) { return folder.Path.empty(); });
     }
-    struct SPlace {
-        CSystemFids *Folder, *Unneeded = nullptr; // the latter if the title does not need it there
-    };
-    SPlace Find(const CFastStringInt& path) const
+    CSystemFids& Find(const CFastStringInt& path) const
     {
-        const auto isThis = [&](const STitlePackItem& file) { return EqualsNoCase(file.Path, path); };
-        if (std::ranges::any_of(m_Items.Files, isThis)) return { &m_User };
-        const bool isShared =
-            UserFolders().IsSharedName(path) || EqualsNoCase(path.substr(0, path.find(u'\\')), u"WorkBlocks");
-        const bool isNamed =
-            EqualsNoCase(path, m_Descriptor.FileName) || m_Text.find(FoldCase(u'"' + path + u'"')) != m_Text.npos;
+        CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
         const std::vector<STitlePackItem>& folders = m_Items.Folders;
-        if (isNamed || folders.empty()) return { isShared ? &m_User : m_Descriptor.Folder };
-        const auto isIn = [&](const CFastStringInt& folder) {
-            return FileExists(m_User.GetFullDirName() + folder + path);
-        };
-        const auto found = std::ranges::find_if(folders, isIn, &STitlePackItem::Path);
-        const bool isFound = found != folders.end(); // then the title has taken it from there
-        CSystemFids& listed = m_User.GetOrCreateFolderByPath(isFound ? found->Path : folders[0].Path);
-        if (isFound || !isShared) return { &listed };
-        return { &m_User, isIn({}) ? nullptr : &listed };
+        const auto isThis = [&](const STitlePackItem& file) { return EqualsNoCase(file.Path, path); };
+        if (!m_Descriptor || std::ranges::any_of(m_Items.Files, isThis)) return user;
+        const auto found = std::ranges::find_if(folders, [&](const STitlePackItem& folder) {
+            return FileExists(user.GetFullDirName() + folder.Path + path);
+        });
+        if (found != folders.end()) return user.GetOrCreateFolderByPath(found->Path);
+        if (UserFolders().IsSharedName(path) || EqualsNoCase(path.substr(0, path.find(u'\\')), u"WorkBlocks"))
+            return user;
+        const bool isNamed =
+            EqualsNoCase(path, m_Descriptor->FileName) || m_Text.find(FoldCase(u'"' + path + u'"')) != m_Text.npos;
+        return isNamed || folders.empty() ? *m_Descriptor->Folder : user.GetOrCreateFolderByPath(folders[0].Path);
     }
 
 private:
-    CSystemFids& m_User = *CSystemEngine::s_Instance->GetUserFolder();
-    const CSystemFid& m_Descriptor;
+    const CSystemFid* const m_Descriptor;
     STitlePackItems m_Items;
     CFastStringInt m_Text;
 };
 
 } // namespace
 
-CFormerPack::CFormerPack(CSystemFid& file, const CSystemFid* descriptor) : m_Pack(CGamePacks::Read(file))
+CFormerPack::CFormerPack(CSystemFid& file, const CSystemFid* descriptor)
+    : m_Pack(CGamePacks::Read(file)), m_IsTitle(descriptor)
 {
-    if (!m_Pack) return;
+    if (!m_Pack || (descriptor && GetWriteTime(*descriptor) >= m_Pack->Header.CreationDate)) return;
     if (!descriptor && !m_Pack->Header.UsageSubDir.empty()) {
         m_Files.push_back({ nullptr, &FindSourceBeside(file) });
         return;
     }
-    CSystemFids* const user = CSystemEngine::s_Instance->GetUserFolder();
     CSystemFids* const folder = CSystemEngine::s_Instance->CreateFolderByPath(u":temp:\\FormerPack\\");
     if (!m_Pack->Install(folder, false)) return;
-    std::optional<CPlacesOfTitle> places;
-    if (descriptor) places.emplace(*folder->GetOrCreateFidByPath(descriptor->FileName), *descriptor);
+    const CPlaces places(*folder, descriptor);
     const CFastStringInt campaign = FromUtf8(m_Pack->Header.TitleId) + u".Campaign.Kvz"; // it is made anew
     for (CSystemFid* const each : m_Pack->ListFids()) {
         CFastStringInt path;
         if (!each->GetRelativePath(*folder, &path) || (descriptor && EqualsNoCase(path, campaign))) continue;
-        const auto place = places ? places->Find(path) : CPlacesOfTitle::SPlace{ user };
-        CSystemFid* const unneeded = place.Unneeded ? place.Unneeded->GetOrCreateFidByPath(path) : nullptr;
-        if (CSystemFid* const here = place.Folder->GetOrCreateFidByPath(path))
-            m_Files.push_back({ each, here, unneeded });
+        if (CSystemFid* const here = places.Find(path).GetOrCreateFidByPath(path)) m_Files.push_back({ each, here });
     }
     // It tells that the files are here.
     std::ranges::stable_partition(m_Files, [=](const SFile& each) { return each.Here.Get() != descriptor; });
-    // A title's folder is as new as the pack that was made of it: then its author has deleted what it lacks.
-    const u64 ofFolder = descriptor ? GetWriteTime(*descriptor) : 0;
-    const bool isOlder = ofFolder != 0 && ofFolder < GetPackDate();
-    m_IsNewer = std::ranges::any_of(
-        m_Files, [=, this](const SFile& each) { return IsOutdated(each) || (isOlder && !each.Here->Exists()); });
-    // Then he has changed a file without what the other computer has made of it.
-    if (descriptor && ofFolder < GetPackDate())
-        for (SFile& each : m_Files)
-            each.IsChangedHere =
-                !each.Here->IsInContainer() && GetWriteTime(*each.Here) >= GetPackDate() && IsOther(each);
-}
-
-bool CFormerPack::IsOther(const SFile& file)
-{
-    // Archives are packed anew, so their bytes tell nothing.
-    return GetSharing(*file.Here) != ESharing::Never &&
-           !IsClassIdKindOf(file.Packed->GetContentClassId(), ClassIdOf<CPlugFileFidContainer>) &&
-           !IsSame(*file.Packed, *file.Here);
-}
-
-bool CFormerPack::IsOutdated(const SFile& file) const
-{
-    const u64 time = GetWriteTime(*file.Here);
-    return time != 0 && time < GetPackDate() && IsOther(file);
-}
-
-u64 CFormerPack::GetDateHere() const
-{
-    const bool isSkin = !m_Files.empty() && !m_Files[0].Packed;
-    u64 date = isSkin || m_IsNewer ? 0 : GetPackDate();
-    for (const SFile& each : m_Files)
-        if (each.Here != m_Pack->Fid) date = std::max(date, GetWriteTime(*each.Here));
-    return date == 0 ? GetPackDate() : date;
 }
 
 std::vector<CSystemFid*> CFormerPack::ListFiles() const
@@ -146,51 +104,23 @@ std::vector<CSystemFid*> CFormerPack::ListFiles() const
     return files;
 }
 
-std::vector<CSystemFid*> CFormerPack::ListChangedHere() const
+std::vector<CSystemFid*> CFormerPack::ListOthersHere() const
 {
     std::vector<CSystemFid*> files;
-    for (const SFile& each : m_Files)
-        if (each.IsChangedHere) files.push_back(each.Here.Get());
+    for (const auto& [packed, here] : m_Files) {
+        const u64 time = GetWriteTime(*here);
+        if (packed && time != 0 && (m_IsTitle || time < m_Pack->Header.CreationDate) && IsOther(*packed, *here))
+            files.push_back(here.Get());
+    }
     return files;
 }
 
-bool CFormerPack::Unpack(const CSystemFid& packed, CSystemFid& here, const CFastStringInt& kept,
-                         bool replacesNewer) const
+bool CFormerPack::UnpackMissing() const
 {
-    const CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
-    const CFastStringInt path = here.GetFullFileName();
-    const u64 time = GetWriteTime(here);
-    const bool isNewerHere = here.IsInContainer() || time >= GetPackDate();
-    if (isNewerHere && !replacesNewer) return true;
-    if (!here.Folder->CreateOnDisk()) return false; // where it leads is known only then
-    if (GetSharing(here) == ESharing::Never) return true;
-    if (time == 0 || !IsSame(packed, here)) {
-        CFastStringInt name;
-        here.GetRelativePath(user, &name);
-        const bool isKept = time == 0 || CopyFileEnsuringFolder(path, user.GetFullDirName() + kept + name, false);
-        if (!isKept || !here.CanWrite() || !packed.CopyContentTo(here)) return false;
-    }
-    SetFileLastWriteTime(path, GetPackDate()); // the next one may be from another computer again
-    return true;
-}
-
-bool CFormerPack::Unpack(const CFastStringInt& kept, bool replacesChanged) const
-{
-    const auto unpack = [&](const SFile& file, CSystemFid* here) {
-        const bool replacesNewer = replacesChanged && file.IsChangedHere && here == file.Here;
-        return !file.Packed || !here || Unpack(*file.Packed, *here, kept, replacesNewer);
-    };
-    return std::ranges::all_of(
-        m_Files, [&](const SFile& each) { return unpack(each, each.Here.Get()) && unpack(each, each.Unneeded.Get()); });
-}
-
-std::vector<CSystemFid*> CFormerPack::ListSpare(const std::function<bool(const CSystemFid&)>& isNeeded) const
-{
-    std::vector<CSystemFid*> spare;
-    for (const SFile& each : m_Files) {
-        const bool areBothHere = each.Unneeded && GetWriteTime(*each.Here) != 0 && GetWriteTime(*each.Unneeded) != 0;
-        if (areBothHere && !IsSamePlace(each.Here->GetFullFileName(), each.Unneeded->GetFullFileName())) // by a link
-            spare.push_back(isNeeded(*each.Here) ? each.Unneeded.Get() : each.Here.Get());
-    }
-    return spare;
+    return std::ranges::all_of(m_Files, [](const SFile& each) {
+        CSystemFid& here = *each.Here;
+        if (!each.Packed || here.Exists()) return true;
+        if (!here.Folder->CreateOnDisk()) return false; // where it leads is known only then
+        return GetSharing(here) == ESharing::Never || (here.CanWrite() && each.Packed->CopyContentTo(here));
+    });
 }

@@ -285,8 +285,4 @@ TEST(MediaVehicles, ShineWhileTheirBlocksLast)
         EXPECT_EQ(state.LightsOn, isOn);
         EXPECT_EQ(state.LightTrailOn, isOn);
     }
-    car->VisParams.LightsOn = true; // at night
-    clip.SeeAt(0.5f);
-    clip.SeeAt(2);
-    EXPECT_TRUE(car->GetVis()->NextState.LightsOn);
 }

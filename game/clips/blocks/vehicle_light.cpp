@@ -26,8 +26,7 @@ void CGameCtnMediaBlockVehicleLight::SetLights(bool areOn) const
     CSceneMobil* const mobil = player ? player->SceneMobil.Get() : nullptr;
     if (!mobil || !mobil->IsKindOf(ClassIdOf<CSceneVehicle>)) return;
     auto& vehicle = static_cast<CSceneVehicle&>(*mobil);
-    if (SVehicleVis* const vis = vehicle.GetVis()) // at night they are on anyway
-        vis->PrevState.LightsOn = vis->NextState.LightsOn = areOn || vehicle.VisParams.LightsOn;
+    if (SVehicleVis* const vis = vehicle.GetVis()) vis->PrevState.LightsOn = vis->NextState.LightsOn = areOn;
 }
 
 void CGameCtnMediaBlockTrails::SetTrails(bool areOn) const

@@ -232,7 +232,7 @@ CMwRoutineOf<CSkinDialog::SChoice> CSkinDialog::DialogChooseSkin(CMwNodRef<CGame
         }
         if (answer == kRemoveSkin && app) {
             const CMwNodLink<CSystemPackDesc> selected = getSelected();
-            co_await RemoveSkin(*app, article, self.DialogChooseSkin_SelectIndex);
+            co_await RemoveSkin(*app, article, self.DialogChooseSkin_SelectIndex, false);
             self.DialogChooseSkin_SelectIndex = article->IndexOfSkin(selected.Get());
         }
         if (answer == kAddSkin) co_await self.Add(question.AcceptsExtension);

@@ -3,12 +3,14 @@
 #include "game/application/content/media.h"
 #include "game/application/maps/translated.h"
 #include "game/dialogs/editing/card_decks.h"
+#include "game/dialogs/editing/choose_decal.h"
 #include "game/dialogs/editing/choose_skin.h"
 #include "game/dialogs/editing/special_property.h"
 #include "game/dialogs/open_dialog.h"
 #include "game/map/blocks/block.h"
 #include "game/map/catalog/collection.h"
 #include "game/map/document/challenge.h"
+#include "game/map_editor/decals/map_decals.h"
 #include "game/map_editor/editor_common.h"
 #include "game/map_editor/tools/tools.h"
 #include "game/menus/menu_answers.h"
@@ -103,6 +105,16 @@ void CMapEditorDialogs::ChooseCards(CGameCtnBlock& block)
             if (!block || !editor) return;
             block->SetIdentifierList(index, std::move(chosen));
             editor->KeepChange(CGameCtnEditorCommon::EChange::Looks);
+        }));
+}
+
+void CMapEditorDialogs::ChooseDecals(CGameCtnBlock& block)
+{
+    HoldOpen(Menus.Part<CDecalDialog>().DialogEditorSelectDecal_Show(
+        block, false, [this, block = CMwNodLink<CGameCtnBlock>(&block)](bool isAccepted, const auto& choice) {
+            CGameCtnEditorCommon* const editor = GetEditor();
+            if (isAccepted && block && editor)
+                SetBlockDecals(*editor, *block, { choice.SolidVariant, choice.Type, choice.Density, choice.Variant });
         }));
 }
 

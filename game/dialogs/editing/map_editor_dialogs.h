@@ -15,6 +15,7 @@ class CMapEditorDialogs : public CGameMenusPart, public SMapEditorDialogs {
     void ShowHelp() override;
     void ChooseSkin(CGameCtnBlock& block) override;
     void ChooseCards(CGameCtnBlock& block) override;
+    void ChooseDecals(CGameCtnBlock& block) override;
     void EditProperty(CGameCtnBlock& block) override;
     void EditDecks() override;
     void Close() override { m_Task.Abort(); }

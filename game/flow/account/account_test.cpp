@@ -1,11 +1,13 @@
 #include "game/flow/account/account.h"
 
+#include "game/application/content/remove_skin.h"
 #include "game/cards/kinds/buddy.h"
 #include "game/cards/kinds/league.h"
 #include "game/dialogs/player/check_request.h"
 #include "game/dialogs/player/groups.h"
 #include "game/flow/account/friends.h"
 #include "game/flow/main_loop.h"
+#include "game/map/catalog/article.h"
 #include "game/menu_pages/main_page.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/ctn_server_info.h"
@@ -231,9 +233,20 @@ TEST_F(Account, EndsWithTheApplication)
     for (int i = 0; i < 5; ++i) Frame();
     EXPECT_TRUE(Dialogs->IsDialogShown());
 
+    const CMwNodRef<CGameCtnArticle> car = new CGameCtnArticle;
+    for (const char* const name : { "Red", "Green" }) {
+        Files.Disk.Write("user/" + std::string(name), name);
+        car->AddSkin(Packs.GetPackDescForFid(GetUserFile(Widen(name))));
+    }
+    LaunchRemoveSkin(*Player, car, 1, true);
+    Frame();
+    EXPECT_EQ(car->SkinPackDescs.size(), 1u);
+    EXPECT_FALSE(Player->RemoveSkinTask.IsIdle());
     Player->Shutdown();
     EXPECT_FALSE(Dialogs->IsDialogShown());
-    EXPECT_TRUE(Player->BuddySwitchTask.IsIdle() && Player->BuddiesTask.IsIdle());
+    EXPECT_TRUE(Player->BuddySwitchTask.IsIdle() && Player->BuddiesTask.IsIdle() && Player->RemoveSkinTask.IsIdle());
+    Frame();
+    EXPECT_EQ(Files.Disk.Read("user/Green"), "Green") << "it was not to be deleted yet";
 }
 
 TEST_F(Account, GroupsAskFirst)

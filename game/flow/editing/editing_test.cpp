@@ -27,6 +27,7 @@
 #include "tests/full_disk.h"
 #include "tests/local_play.h"
 #include "tests/members.h"
+#include "tests/messages.h"
 
 namespace {
 
@@ -498,12 +499,14 @@ TEST_F(MapEditing, TheSimpleEditorGoesOnFromMapsOfTheTitle)
 }
 
 // Without one, its user could place nothing there.
-TEST_F(MapEditing, ATitleWithoutSuchMapsHasTheAdvancedEditor)
+TEST_F(MapEditing, ATitleWithoutSuchMapsHasNoSimpleEditor)
 {
     Edit({}, { EMenuResult::MakeMap });
     Game->IsEditorSimple = true;
-    ASSERT_TRUE(FramesUntil([&] { return Game->Editor && Game->GetChallenge(); })) << Lines.Text;
-    EXPECT_FALSE(Game->IsEditorSimple);
+    ASSERT_TRUE(FramesUntil([&] { return Game->BasicDialogs->IsDialogShown(); })) << Lines.Text;
+    EXPECT_EQ(TakeMessage(*Game->BasicDialogs), "Could not load map!");
+    Frames(5);
+    EXPECT_FALSE(Game->Editor);
 }
 
 TEST_F(MapEditing, AnimationsLeadBackToTheMap)

@@ -345,9 +345,7 @@ TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
     ASSERT_TRUE(GetUserFile(u"Maps\\b.txt").DeleteOnDisk(true));
     Files.Disk.Write("user/Maps/a.txt", "newer");
     open();
-    EXPECT_TRUE(GetMessage().starts_with("On this computer, \"$<Cup$>\" is as of ")) << GetMessage();
-    ASSERT_TRUE(Press("ButtonYes"));
-    for (int i = 0; i < 5; ++i) Step();
+    EXPECT_FALSE(Dialogs->IsDialogShown()) << "nothing is lost: " << GetMessage();
     AddFile(u"Maps\\", u"c.txt");
     EXPECT_EQ(Create(), "Pack successfully registered");
     EXPECT_EQ(List(u"Packs\\Cup.Pack.Kvz"), "Maps\\a.txt Maps\\b.txt Maps\\c.txt ");
@@ -358,7 +356,7 @@ TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
     ComeBackNextDay();
     Files.Disk.Write("user/Maps/b.txt", "b is new");
     ASSERT_TRUE(GetUserFile(u"Maps\\a.txt").DeleteOnDisk(true));
-    ChooseExisting("ButtonYes");
+    ChooseExisting();
     Files.Disk.Write("user/Maps/c.txt", "c is new");
     EXPECT_EQ(Create(), "Pack successfully registered");
     const std::pair<const char16_t*, const char*> files[] = { { u"a", "newer" },
@@ -372,16 +370,19 @@ TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
     SetFileLastWriteTime(GetUserFile(u"Maps\\a.txt").GetFullFileName(),
                          Read(u"Packs\\Cup.Pack.Kvz")->Header.CreationDate - 1);
     open();
-    EXPECT_NE(GetMessage().find("another computer"), std::string::npos) << GetMessage();
-    ASSERT_TRUE(Press("ButtonYes"));
+    EXPECT_NE(GetMessage().find("other versions of these files:\n$<Maps\\a.txt$>\n"), std::string::npos) << GetMessage();
+    ASSERT_TRUE(Press("ButtonNo"));
     for (int i = 0; i < 5; ++i) Step();
-    EXPECT_EQ(Files.Disk.Read("user/Maps/a.txt"), "newer");
+    ASSERT_TRUE(GetUserFile(u"Maps\\a.txt").DeleteOnDisk(true));
+    open();
+    EXPECT_FALSE(Dialogs->IsDialogShown()) << GetMessage();
     EXPECT_EQ(Create(), "Pack successfully registered");
     EXPECT_EQ(ReadText(u"Packs\\Cup.Pack.Kvz", u"Maps\\a.txt"), "newer");
 
     // He clears up beside the editor.
+    Files.Disk.Write("user/Maps/a.txt", "a is new");
     ComeBackNextDay();
-    ChooseExisting("ButtonYes");
+    ChooseExisting();
     ASSERT_TRUE(GetUserFile(u"Maps\\a.txt").DeleteOnDisk(true));
     ASSERT_TRUE(std::filesystem::remove(Files.Disk.Host / "user/Packs/Cup.Pack.Kvz"));
     AddFile(u"Maps\\", u"c.txt");
@@ -411,13 +412,13 @@ TEST_F(PackEditor, UpdatesASkinAsItsAuthorHasItNow)
         EXPECT_EQ(Create(), "Pack successfully registered");
         paint(u"Cup-1.2.zip", "New.txt");
         ComeBackNextDay();
-        ChooseExisting("ButtonYes");
+        ChooseExisting();
         if (name == u"My golden car") AddFile(folder, u"Cup-1.2.zip");
         EXPECT_EQ(Create(), "Pack successfully registered");
         EXPECT_EQ(List(pack), "New.txt ");
         ASSERT_TRUE(GetUserFile(folder + u"Cup-1.2.zip").DeleteOnDisk(true));
         ComeBackNextDay();
-        ChooseExisting("ButtonYes");
+        ChooseExisting();
         EXPECT_EQ(Create(), "Pack successfully registered");
         EXPECT_EQ(List(pack), "New.txt ") << "it is all that he has";
     }
@@ -436,7 +437,7 @@ TEST_F(PackEditor, MendsThePackThatWasPublishedAMomentAgo)
     AddFile(u"Maps\\", u"Cup.txt");
     Server.Answers["GetCreditedPackages"] = "<c><p><i><i>8</i><n>Cup</n></i></p></c>";
     EXPECT_EQ(publish(false).find("<i>8</i>"), std::string::npos);
-    ChooseExisting("ButtonYes");
+    ChooseExisting();
     EXPECT_NE(publish(false).find("<i>8</i>"), std::string::npos);
     AddFile(u"Maps\\", u"Cup.txt"); // as a new one, but with its name
     EXPECT_NE(publish(true).find("<i>8</i>"), std::string::npos);
@@ -499,7 +500,7 @@ TEST_F(PackEditor, AsksBeforeATitleBeginsAnewOnAnotherComputer)
     for (int i = 0; i < 5; ++i) Step();
     FindControlByName(Grid->GetCard(0), "ButtonSelection")->OnAction();
     for (int i = 0; i < 5; ++i) Step();
-    EXPECT_TRUE(GetMessage().starts_with("On this computer")) << "its folder is here now";
+    EXPECT_FALSE(Dialogs->IsDialogShown()) << "its folder is here now";
 }
 
 // Whatever he writes in: two titles are two, and both go on where there is nothing but their packs.
@@ -547,7 +548,7 @@ TEST_F(PackEditor, MakesTitlesInAllLanguages)
             ASSERT_TRUE(GetUserFile(path).DeleteOnDisk(true)) << ToUtf8(path);
     ComeBackNextDay();
     const std::string before = List(u"Packs\\" + names[0] + u".Title.Pack.Kvz");
-    ChooseExisting("ButtonYes");
+    ChooseExisting();
     EXPECT_EQ(Create(), "Pack successfully registered");
     EXPECT_EQ(List(u"Packs\\" + names[0] + u".Title.Pack.Kvz"), before);
     EXPECT_NE(before.find("Script.txt"), std::string::npos);
@@ -598,7 +599,7 @@ TEST_F(PackEditor, GoesOnWithATitleAtTwoComputers)
         fetch("first");
         Files.Disk.Write("user/Extra/Scripts/Libs/c.txt", "first"); // he has brought it along
         ComeBackNextDay();
-        ChooseExisting("ButtonYes");
+        ChooseExisting();
         EXPECT_EQ(Files.Disk.Read(mode), "first");
         EXPECT_EQ(Files.Disk.Read("user/Mine/d.txt"), "first");
         EXPECT_FALSE(std::filesystem::exists(Files.Disk.Host / "user/Scripts/Libs/c.txt"));
@@ -616,35 +617,31 @@ TEST_F(PackEditor, GoesOnWithATitleAtTwoComputers)
         fetch("second");
         ComeBackNextDay();
         ChooseExisting();
-        for (const char* const question : { "another computer", "On this computer" }) { // he presses Enter
-            EXPECT_NE(GetMessage().find(question), std::string::npos) << GetMessage();
-            EXPECT_TRUE(FindControlByName(Dialogs->Dialogs->GetCurrentFrame(), "ButtonNo")->HasFocus());
-            ASSERT_TRUE(Press("ButtonNo"));
-            for (int i = 0; i < 5; ++i) Step();
-        }
-        EXPECT_FALSE(Member<bool>(GetEditor(), "PackInfo_IsTitlePack"));
-        Files.Disk.Write("user/Mine/d.txt", "here"); // he has worked on that one, too
-        ChooseExisting("ButtonYes");
-        EXPECT_NE(GetMessage().find("changed here since:\n$<Mine\\d.txt$>"), std::string::npos) << GetMessage();
-        ASSERT_TRUE(Press(isAdded ? "ButtonNo" : "ButtonYes"));
+        EXPECT_NE(GetMessage().find("another computer"), std::string::npos) << GetMessage();
+        EXPECT_TRUE(FindControlByName(Dialogs->Dialogs->GetCurrentFrame(), "ButtonNo")->HasFocus());
+        ASSERT_TRUE(Press("ButtonNo"));
         for (int i = 0; i < 5; ++i) Step();
-        EXPECT_EQ(Files.Disk.Read("user/Mine/d.txt"), isAdded ? "here" : "mended");
+        EXPECT_FALSE(Member<bool>(GetEditor(), "PackInfo_IsTitlePack"));
+        for (const std::string& file : { mode, std::string("user/Mine/d.txt") }) {
+            EXPECT_EQ(Files.Disk.Read(file), "first") << "nobody has touched it";
+            std::filesystem::remove(Files.Disk.Host / file);
+        }
+        ComeBackNextDay();
+        ChooseExisting();
+        EXPECT_FALSE(Dialogs->IsDialogShown()) << GetMessage();
+        EXPECT_EQ(Files.Disk.Read("user/Mine/d.txt"), "mended");
         EXPECT_EQ(Files.Disk.Read(mended), "mended");
-        std::set<std::string> kept;
-        for (const auto& file : std::filesystem::recursive_directory_iterator(Files.Disk.Host / "user/Former"))
-            kept.insert(file.path().filename());
-        EXPECT_TRUE(kept.contains(ToUtf8(names[0]) + ".Script.txt")) << "as it was here";
         EXPECT_EQ(Create(), "Pack successfully registered");
         EXPECT_EQ(List(u"Packs\\" + packName), all);
         ComeBackNextDay();
         ChooseExisting();
-        EXPECT_TRUE(GetMessage().starts_with("On this computer")) << GetMessage();
-        ASSERT_TRUE(Press("ButtonNo"));
-        for (int i = 0; i < 5; ++i) Step();
+        EXPECT_FALSE(Dialogs->IsDialogShown()) << GetMessage();
+        ComeBackNextDay();
+        std::filesystem::remove_all(Files.Disk.Host / "second");
     }
 }
 
-// There is nothing but its pack: what the title names lies where that finds it, and the rest in the folder of its own.
+// There is nothing but its pack: all of it is in the next one, too.
 TEST_F(PackEditor, GoesOnWithAllOfATitleAtAFreshComputer)
 {
     CMwEngineMain engines;
@@ -682,24 +679,22 @@ TEST_F(PackEditor, GoesOnWithAllOfATitleAtAFreshComputer)
         std::filesystem::remove_all(Files.Disk.Host / "user" / folder);
     Platform->GlobalCatalog->Chapters.clear();
     ComeBackNextDay();
-    ChooseExisting("ButtonYes");
-    for (const auto& [path, text] : files)
-        EXPECT_TRUE(std::filesystem::exists(Files.Disk.Host / "user" / path)) << path;
+    ChooseExisting();
     for (const auto& each : MapInfoCache().GetInfos())
         EXPECT_TRUE(each->IsFolder() || (each->GetFid() && each->GetFid()->Exists())) << ToUtf8(each->Name);
     EXPECT_EQ(Create(), "Pack successfully registered");
     EXPECT_EQ(List(u"Packs\\Foo.Title.Pack.Kvz"), all);
 
     // He tidies up while the editor shows them.
-    ChooseExisting("ButtonYes");
+    ChooseExisting();
     Do("PackInfo_EditContents");
     for (const CFastStringInt path :
-         { u"Work\\Scripts\\Libs\\Later.Script.txt", u"Work\\Maps\\C.Map.Kvz", u"Maps\\Foo\\White\\B.Map.Kvz" })
+         { u"Scripts\\Libs\\Later.Script.txt", u"Maps\\C.Map.Kvz", u"Maps\\Foo\\White\\B.Map.Kvz" })
         ASSERT_TRUE(GetUserFile(path).DeleteOnDisk(true));
-    EXPECT_EQ(Create(), "Pack successfully registered");
+    EXPECT_TRUE(Create().starts_with("Pack successfully registered\n")) << "he is told what is left out";
     EXPECT_EQ(List(u"Packs\\Foo.Title.Pack.Kvz"),
               "Blocks\\Hut.Block.Kvz DrovaSphereTitle.xml Foo@ada.Campaign.Kvz Maps\\Foo\\White\\A.Map.Kvz "
-              "Scripts\\Libs\\Sums.Script.txt Scripts\\Modes\\Race.Script.txt ");
+              "Scripts\\Libs\\Sums.Script.txt Scripts\\Libs\\Times.Script.txt Scripts\\Modes\\Race.Script.txt ");
 }
 
 // From the first word to a title that others can play.

@@ -240,7 +240,7 @@ TEST_F(WholeTitle, SimpleCutsGoOn)
     }
 }
 
-TEST_F(WholeTitle, AFilmForTheFullEditorIsOpenedThereAtOnce)
+TEST_F(WholeTitle, AFilmForTheFullEditorIsBegunAnewInTheSimpleOne)
 {
     Dialogs += "\nFrameDialogViewReplay2: Button ButtonEdit, Button ButtonSimpleEdit";
     DriveOnOasis();
@@ -248,11 +248,15 @@ TEST_F(WholeTitle, AFilmForTheFullEditorIsOpenedThereAtOnce)
     GetTracker().RemoveTrack(0); // of the game's cameras
     SaveFilm(u"One");
     ChooseReplay(u"Autosaves\\One.Replay.Kvz", "ButtonSimpleEdit");
-    ASSERT_TRUE(RunUntil([&] { return GetMessage() == "This film can only be edited in the full editor."; }));
-    Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
-    ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
-    Answer(Game->Menus->Dialogs, "ButtonEdit");
-    EXPECT_FALSE(GetTracker().IsSimpleMode);
+    for (const char* const answer : { "ButtonNo", "ButtonYes" }) {
+        ASSERT_TRUE(RunUntil([&] { return GetMessage().starts_with("This film can only be edited in the full"); }));
+        Answer(Game->BasicDialogs->Dialogs, answer);
+        if (answer == std::string("ButtonYes")) break;
+        ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
+        Answer(Game->Menus->Dialogs, "ButtonSimpleEdit");
+    }
+    EXPECT_TRUE(GetTracker().IsSimpleMode);
+    EXPECT_FALSE(GetTracker().EditedClip->GetGhosts().empty());
 }
 
 // With the title of its map, which is not that of the menus then.

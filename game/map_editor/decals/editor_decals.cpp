@@ -306,6 +306,7 @@ constinit const CGameCtnEditorDecals::SKeyRow CGameCtnEditorDecals::s_Keys[] = {
 
 bool CGameCtnEditorDecals::OnInputEvent(const SInputValue& event)
 {
+    if (event.Input == Input("_MouseButLeft") && event.Value != 0 && ChooseBlockDecals()) return true;
     const size_t formerCount = m_Queue.size();
     const u32 modifiers = (IsDown(SInputKey("LCONTROL")) ? kControl : 0) | (IsDown(SInputKey("LSHIFT")) ? kShift : 0) |
                           (IsDown(SInputKey("LMENU")) ? kAlt : 0);

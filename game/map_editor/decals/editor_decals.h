@@ -200,6 +200,7 @@ private:
 
     u32 GetNbDecalsInBrush() const;
     void SelectPicture(CMwId picture); // in the map editor's inventory
+    bool ChooseBlockDecals() const;
 
     CMwNodLink<CScene> Scene;
     CMwNodLink<CSceneDecalsManager> DecalsMgr;

@@ -1,5 +1,8 @@
 #pragma once
 
+#include "platform/types.h"
+
+class CGameCtnBlock;
 class CGameCtnEditorCommon;
 struct SGameCtnIdentifier;
 
@@ -12,3 +15,10 @@ void ApplyCurrentDecal(CGameCtnEditorCommon& editor);
 void AskSaveMacroDecals(CGameCtnEditorCommon& editor);
 void SaveMacroDecals(CGameCtnEditorCommon& editor); // under the name that he has typed
 void CancelMacroDecals(CGameCtnEditorCommon& editor);
+
+// Blocks have objects to choose from, and each of these sets of decals that fit it: by their places, as a user sees
+// them. Without a set the object is bare.
+struct SBlockDecals {
+    u32 Object, Type, Density, Set;
+};
+void SetBlockDecals(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const SBlockDecals& decals);

@@ -1,7 +1,9 @@
 #include "game/map_editor/decals/map_decals.h"
 
 #include "game/cameras/game_camera.h"
+#include "game/map/blocks/block_info_mobil.h"
 #include "game/map/catalog/collection.h"
+#include "game/map/catalog/solid_decals.h"
 #include "game/map_editor/decals/editor_decals.h"
 #include "game/map_editor/interface/editor_interface.h"
 #include "game/scene/stage/map_stage.h"
@@ -10,6 +12,7 @@
 #include "tests/game_stage.h"
 #include "tests/map_editor.h"
 #include "tests/messages.h"
+#include "tests/recording_viewport.h"
 
 #include <gtest/gtest.h>
 
@@ -181,4 +184,43 @@ TEST_F(MapDecals, ParticlesAreWatchedFromACameraOfTheirOwn)
     Frames(2);
     Click("PrecalcParticleEditor_Destroy");
     EXPECT_FALSE(Editor->PrecalcParticleEditor || Editor->FreeCameraControl);
+}
+
+TEST_F(MapDecals, OfBlocksAreChosenWithAClick)
+{
+    struct SDialogs : SMapEditorDialogs {
+        void ShowHelp() override {}
+        void ChooseSkin(CGameCtnBlock&) override {}
+        void ChooseCards(CGameCtnBlock&) override {}
+        void ChooseDecals(CGameCtnBlock& block) override { Asked = &block; }
+        void EditProperty(CGameCtnBlock&) override {}
+        void EditDecks() override {}
+        void Close() override {}
+        CGameCtnBlock* Asked = nullptr;
+    } dialogs;
+    CGameCtnBlock* const house =
+        Map->Grid->CreateBlock(*Environment.House, { .Coord = { 1, 2, 1 }, .Dir = kNorth, .IsGround = true });
+    ASSERT_TRUE(house);
+    CRecordingViewport viewport; // which has drawn the house under the mouse
+    App->Viewport = &viewport;
+    viewport.Picker->Result.Corpus = Scene.Mobil->Item->GetCorpora()[0];
+    viewport.Picker->Result.PickPosZ = Map->Grid->CoordToWorld({ 1, 2, 1 });
+    Editor->Dialogs = &dialogs;
+    Click("ButtonInventoryDecalsOnClick");
+    Paint();
+    EXPECT_EQ(dialogs.Asked, house);
+
+    CGameCtnBlockInfoMobil& object = *house->GetVariant()->GetMobilEntry(0, 0);
+    for (const char* type : { "Dust", "Moss" }) {
+        const auto& decals = object.SolidDecals.emplace_back(new CGameCtnSolidDecals);
+        decals->TypeId = CMwId(type);
+        decals->TypeIntensity = 2;
+    }
+    Environment.Ground.Collection->DecalsTypesId = { CMwId("Dust"), CMwId("Moss") };
+    SetBlockDecals(*Editor, *house, { .Object = 0, .Type = 1, .Density = 1, .Set = 0 });
+    EXPECT_EQ(house->DecalIndex, 1u);
+    SetBlockDecals(*Editor, *house, { .Object = 0, .Type = 1, .Density = 0, .Set = 0 });
+    EXPECT_EQ(house->DecalIndex, CGameCtnBlock::kNone) << "there are none so sparse";
+    App->Viewport = nullptr;
+    Editor->Dialogs = nullptr;
 }

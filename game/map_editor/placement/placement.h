@@ -60,7 +60,7 @@ struct SMapPlacement {
 
 inline CMapGrid& GetGrid(const CGameCtnEditorCommon& editor) { return *editor.Challenge->Grid; }
 u32 GetCursorDir(const CGameCtnEditorCommon& editor);
-// Who solves a puzzle has its ground as it came.
+// Who solves a puzzle has its ground as it came, and what its stock adds to that.
 inline bool IsGroundFixed(const CGameCtnEditorCommon& editor)
 {
     return editor.Kind == CGameCtnEditorCommon::EMapEditor::Puzzle;

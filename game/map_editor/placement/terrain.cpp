@@ -308,12 +308,19 @@ CMwNodRef<CGameCtnZoneGenealogy> GetGroundWith(const CMapGrid& grid, const CGame
     return zone && grid.IsInSize(column) ? FindZonePath(grid, column, *zone) : nullptr;
 }
 
+static bool IsInStock(const CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model)
+{
+    const CGameCtnArticle* const article = editor.Challenge->Collection->FindBlockInfoArticle(model.Ident);
+    return article && article->NbAvailableMax > 0;
+}
+
 bool CanPlaceTerrainBlocks(const CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,
                            const GmNat3& end, bool refusesLines)
 {
     const CMapGrid& grid = GetGrid(editor);
     CGameCtnZoneFrontier* const zone = GetFrontier(model);
-    if (!zone || IsGroundFixed(editor) || !grid.IsInSize(start) || !grid.IsInSize(end)) return false;
+    if (!zone || !grid.IsInSize(start) || !grid.IsInSize(end)) return false;
+    if (IsGroundFixed(editor) && !IsInStock(editor, model)) return false;
     if (refusesLines && zone->IsLargeZone && IsLine(start, end)) return false;
     const CMwNodRef<CGameCtnZoneGenealogy> path = FindZonePath(grid, start, *zone);
     return path && !(path->Zones.size() > 2 && editor.Challenge->Collection->IsGroundOnlyZone(zone));

@@ -64,7 +64,7 @@ bool ChangeBack(CMapGrid& grid, CGameCtnBlock& block, const CGameCtnBlock& forme
 {
     const bool isDriven = !IsSameNod(block.CharPhySpecialProperty.Get(), former.CharPhySpecialProperty.Get()) ||
                           !IsSameNod(block.WaypointSpecialProperty.Get(), former.WaypointSpecialProperty.Get());
-    const bool isSeen = !IsSameSkin(block.Skin.Get(), former.Skin.Get());
+    const bool isSeen = !IsSameSkin(block.Skin.Get(), former.Skin.Get()) || block.DecalIndex != former.DecalIndex;
     TakeWhatItHeld(block, former);
     if (isSeen) block.ApplySkin(), grid.Scene.QueueBlockToRebuild(&block);
     return isDriven;

@@ -159,10 +159,9 @@ void CEditRequest::PlaceMacroblock()
 {
     const CMwNodRef<CGameCtnMacroBlockInfo> macroblock = m_Editor.CurrentMacroBlockInfo;
     const u32 dir = m_Event.To.Yaw.Dir;
-    if (!macroblock) return;
-    const SBlockPlacementCheck check = CanPlaceMacroblock(m_Editor, *macroblock, m_Cell, dir);
-    if (!check.CanPlace) return Refuse(check.Reason);
-    if (::PlaceMacroblock(m_Editor, *macroblock, m_Cell, dir)) Finish(kPlaced);
+    if (macroblock && CanPlaceMacroblock(m_Editor, *macroblock, m_Cell, dir).CanPlace &&
+        ::PlaceMacroblock(m_Editor, *macroblock, m_Cell, dir))
+        Finish(kPlaced);
 }
 
 // The cursor leaves a trail, and does not go where that cannot.

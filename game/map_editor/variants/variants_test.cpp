@@ -29,6 +29,7 @@
 #include "tests/fixtures.h"
 #include "tests/game_stage.h"
 #include "tests/map_placement.h"
+#include "tests/messages.h"
 #include "tests/recording_viewport.h"
 #include "tests/staged_map.h"
 
@@ -231,20 +232,23 @@ TEST_F(MapBuilding, GroundIsDrawnAsFarAsItGoes)
 
 TEST_F(MapBuilding, WhoSolvesAPuzzleLeavesItsGround)
 {
-    const auto isHigh = [&] { return !Grid().GetTerrainCell({ 5, 0, 5 })->IsSingleFlat(); };
-    const auto draw = [&](EEditMode mode) {
+    const auto isHigh = [&](u32 at) { return !Grid().GetTerrainCell({ at, 0, at })->IsSingleFlat(); };
+    const auto draw = [&](EEditMode mode, u32 from = 4) {
         GetEditor().SetPlaceMode(EPlaceMode::Terraform);
         GetEditor().SetEditMode(mode, false);
         GetEditor().SelectTerrainBlockModel(&GetGround("Cliff"));
-        Point({ 4, 0, 4 });
-        Drag({ { 4, 0, 4 }, { 6, 0, 6 } });
-        return isHigh();
+        Point({ from, 0, from });
+        Drag({ { from, 0, from }, { from + 2, 0, from + 2 } });
+        return isHigh(from + 1);
     };
     ASSERT_TRUE(draw(EEditMode::Place));
     Edit(new CGameCtnEditorPuzzle);
     EXPECT_TRUE(draw(EEditMode::Erase));
     EXPECT_FALSE(GetEditor().SweepTerrain(true));
-    EXPECT_TRUE(isHigh());
+    EXPECT_TRUE(isHigh(5));
+    EXPECT_FALSE(draw(EEditMode::Place, 10));
+    SetStock(GetGround("Cliff"), 9);
+    EXPECT_TRUE(draw(EEditMode::Place, 10)) << "what the stock has is there to be used";
 }
 
 // One click, and one step of undo.
@@ -529,8 +533,10 @@ TEST_F(MapBuilding, PuzzlesArePastedFromTheirStock)
     Click({ 5, 8, 5 });
     EXPECT_EQ(Count(house), 2u);
     EXPECT_EQ(houses.NbAvailableCurrent, 0u);
+    ShowMessages(*App->BasicDialogs);
     Click({ 5, 8, 9 });
     EXPECT_EQ(Count(house), 2u);
+    EXPECT_EQ(TakeMessage(*App->BasicDialogs), "") << "the cursor shows it";
 }
 
 TEST_F(MapBuilding, RoadsOfTheMapStayApart)

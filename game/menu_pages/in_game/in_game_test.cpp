@@ -248,6 +248,7 @@ TEST_F(InGameMenus, ThePadsValuesBelongToTheVehicle)
     Game->Game.Profile = {};
     dialog.DialogInputSettings({}, true);
     EXPECT_EQ(Member<float>(*Menus, "DialogInputSettings_AnalogSensitivity"), 1);
+    EXPECT_EQ(Member<float>(*Menus, "DialogInputSettings_AnalogDeadZone"), 1);
     Press(Menus->Dialogs, "ButtonQuit");
     EXPECT_EQ(Vehicle(car).AnalogSensitivity, 3);
 }

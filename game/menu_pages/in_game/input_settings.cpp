@@ -105,7 +105,7 @@ void CInputSettingsDialog::ReadProfile()
     CGamePlayerProfileChunk_VehiclesSettings::SVehicle vehicle;
     if (profile) vehicle = profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->GetVehicle(m_Vehicle);
     DialogInputSettings_AnalogSensitivity = vehicle.AnalogSensitivity;
-    DialogInputSettings_AnalogDeadZone = vehicle.AnalogDeadZone;
+    DialogInputSettings_AnalogDeadZone = profile ? vehicle.AnalogDeadZone : 1;
 
     const auto* const game = profile ? &profile->GetGameSettings() : nullptr;
     const auto mouse = game ? game->Mouse : CGamePlayerProfileChunk_GameSettings::SMouse();

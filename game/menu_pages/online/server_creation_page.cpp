@@ -61,8 +61,8 @@ void CServerCreationPage::MenuMultiPlayerNetworkCreate()
                      { { "CardBack", "MenuMultiPlayerNetworkCreate_OnBack" },
                        { "CardOk", "MenuMultiPlayerNetworkCreate_OnStart" },
                        { "CardAdvanced", "MenuMultiPlayerNetworkCreate_OnAdvanced" },
-                       { "CardScriptParams", "MenuMultiPlayerNetworkCreate_OnScriptParams" },
-                       { "CardLoadSettings", "MenuMultiPlayerNetworkCreate_OnLoadSettings" } });
+                       { "CardScriptParams", "", { .IsHidden = true } }, // neither does anything
+                       { "CardLoadSettings", "", { .IsHidden = true } } });
     if (GetServerInfo()) BeginTypedSettings(*Menus.Network);
     MenuMultiPlayerNetworkCreate_LoadFromProfile();
     Menus.Part<CMapBrowser>().ClearSelection();

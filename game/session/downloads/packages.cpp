@@ -226,7 +226,10 @@ bool CPackage::TryToInstall(bool* needsRestart)
     if (!m_File.UnzipTo.empty()) {
         CSystemFids* const folder = CSystemEngine::s_Instance->CreateFolderByPath(m_File.UnzipTo);
         const std::unique_ptr<CClassicBuffer> zip = m_RefFile->OpenForReading();
-        if (!folder || !zip || !CPlugFileZip::ExtractBufferToFolder(*zip, *folder)) return false;
+        AllowWriteAnyDrive = true;
+        const bool isUnpacked = folder && zip && CPlugFileZip::ExtractBufferToFolder(*zip, *folder);
+        AllowWriteAnyDrive = false;
+        if (!isUnpacked) return false;
     }
     if (!InstallRefFile(target.GetFullFileName(), false, {}, true)) return false;
     const auto* const mounted = dynamic_cast<const CPlugFilePack*>(target.Nod);

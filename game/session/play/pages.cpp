@@ -195,10 +195,7 @@ void CGameShownPages::Read(const SArrived& arrived)
     if (!ParsePages(arrived.Pages.Xml, &parsed, &error)) return;
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs, timeOut = arrived.Pages.TimeOut;
     const u32 end = timeOut != 0 ? now + timeOut : 0;
-    if (parsed.Hidden) {
-        m_Session.UIConfigMgr->SetLocalOverrides(parsed.Hidden->Flags, parsed.Hidden->ScoreTable);
-        m_OverridesEnd = parsed.Pages.empty() ? std::optional(end) : std::nullopt;
-    }
+    if (parsed.Hidden) m_Session.UIConfigMgr->SetLocalOverrides(parsed.Hidden->Flags, parsed.Hidden->ScoreTable);
     constexpr size_t kMostPages = 255; // their numbers begin anew then
     const std::shared_ptr<const CXmlTree> document(parsed.Document.get(),
                                                    [held = parsed.Document, room = arrived.Room](auto*) {});
@@ -230,11 +227,7 @@ void CGameShownPages::Hide()
     ShowWholeUI();
 }
 
-void CGameShownPages::ShowWholeUI()
-{
-    m_OverridesEnd.reset();
-    m_Session.UIConfigMgr->SetLocalOverrides(0, 0);
-}
+void CGameShownPages::ShowWholeUI() { m_Session.UIConfigMgr->SetLocalOverrides(0, 0); }
 
 void CGameShownPages::Update()
 {
@@ -242,7 +235,7 @@ void CGameShownPages::Update()
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     const auto isOver = [now](u32 end) { return end != 0 && IsTimeReached(now, end); };
     std::erase_if(m_Pages, [&](const auto& page) { return isOver(page->EndTime); });
-    if (m_Pages.empty() && (!m_OverridesEnd || isOver(*m_OverridesEnd))) ShowWholeUI();
+    if (m_Pages.empty()) ShowWholeUI();
 }
 
 void CGameShownPages::Answer(const SDrovalinkAction& action)

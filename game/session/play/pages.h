@@ -70,6 +70,4 @@ private:
     std::deque<SArrived> m_Arrived; // and not read so far
     // Of all of them: documents take many times their text.
     const std::shared_ptr<CFileBudget> m_Texts = std::make_shared<CFileBudget>(0, 2 << 20);
-    // What was sent without a page hides parts of the interface for a time of its own, as EndTime. Else with the pages.
-    std::optional<u32> m_OverridesEnd;
 };

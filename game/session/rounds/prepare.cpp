@@ -54,7 +54,8 @@ static CFastStringInt LoadMapToHost(CGameCtnNetwork& session, const CGameCtnChal
 {
     const CMwId uid = info.MapIdent.Id;
     const u32 most = std::min(GameNetTuning.MaxMapSize, CGameCtnNetForm::kMaxMapFile);
-    LogOfServer(session, FormatArgs(u"Loading map %1 (%2)...", { info.Name, WidenLatin1(uid.GetText()) }));
+    const CFastStringInt& name = info.GetFid() ? info.GetFid()->FileName : info.Name;
+    LogOfServer(session, FormatArgs(u"Loading map %1 (%2)...", { name, WidenLatin1(uid.GetText()) }));
     SGameMapFile file = ReadMapFile(info.GetFid(), most);
     CFastStringInt error = file.Map ? CheckRoundMap(session, *file.Map, uid) : file.Error;
     if (error.empty()) {

@@ -166,11 +166,9 @@ TEST_F(GameToolChat, ShowsPagesUntilTheyAreAnswered)
     EXPECT_EQ(shown.size(), 0u);
     EXPECT_EQ(flags(), before);
     const CFastString switches = "&lt;custom_ui&gt;&lt;chat visible='false'/&gt;&lt;/custom_ui&gt;";
-    EXPECT_TRUE(Has(Call("SendDisplayDrovalinkPage", { switches, Int(5000), no }), kAnswersTrue));
-    Run(450);
-    EXPECT_EQ(flags(), before | 8) << "also without a page";
-    Run(80);
-    EXPECT_EQ(flags(), before);
+    EXPECT_TRUE(Has(Call("SendDisplayDrovalinkPage", { switches, Int(0), no }), kAnswersTrue));
+    Run(20);
+    EXPECT_EQ(flags(), before) << "they are those of a page";
     EXPECT_TRUE(Has(Call("SendDisplayDrovalinkPageToLogin", { "&lt;a", Int(0), no }), "<fault>"));
     EXPECT_TRUE(
         Has(Call("SendDisplayDrovalinkPageToLogin", { "ada", "&lt;a", Int(0), no }), "Invalid Drovalink page: "));

@@ -19,6 +19,13 @@ bool IsOfServer(const CGameNetwork& session, const CGameNetPlayerInfo& player)
     return &player == session.LocalPlayer.Get() || player.GetPlayerId() == 0;
 }
 
+// The server is 0 also before it hosts a game.
+CGameNetPlayerInfo* FindId(const CGameNetwork& session, s32 id)
+{
+    CGameNetPlayerInfo* const player = FindNamedPlayer(session, id);
+    return player || id != 0 ? player : session.LocalPlayer.Get();
+}
+
 bool IsEmpty(const CFastString& login) { return NormalizeLogin(login, false).empty(); }
 
 // Who has to go
@@ -53,7 +60,7 @@ CFastString DismissLogin(CGameNetwork& session, const CFastString& login, const 
 
 template <const SDismissal& Kind> CFastString DismissId(CGameNetwork& session, s32 id, const FMessage& message)
 {
-    CGameNetPlayerInfo* const player = FindNamedPlayer(session, id);
+    CGameNetPlayerInfo* const player = FindId(session, id);
     return player ? Dismiss(session, *player, message, Kind) : Kind.UnknownId;
 }
 
@@ -131,7 +138,7 @@ template <const SLoginList& List> CFastString RemoveLogin(CGameNetwork& session,
 
 template <CFastString (*Change)(CGameNetwork&, const CFastString&)> CFastString ById(CGameNetwork& session, s32 id)
 {
-    const CGameNetPlayerInfo* const player = FindNamedPlayer(session, id);
+    const CGameNetPlayerInfo* const player = FindId(session, id);
     return player ? Change(session, player->GetLogin()) : kUnknownId;
 }
 

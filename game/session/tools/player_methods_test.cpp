@@ -53,6 +53,8 @@ TEST_F(GameToolPlayers, NeverIncludeTheServer)
     EXPECT_TRUE(Has(Call("Kick", { "host" }), "Can't kick server."));
     EXPECT_TRUE(Has(Call("BlackList", { "HOST" }), "Can't black list server."));
     EXPECT_TRUE(Has(Call("Ignore", { "host" }), "Can't ignore server."));
+    EXPECT_TRUE(Has(Call("KickId", { Int(0) }), "Can't kick server."));
+    EXPECT_TRUE(Has(Call("IgnoreId", { Int(0) }), "Can't ignore server."));
 }
 
 TEST_F(GameToolPlayers, AreToldWhyTheyHaveToGo)

@@ -31,7 +31,7 @@ static void ReportVote(const CGameNetwork& session, const char* state)
 
 // On the server
 
-// Others have their turn, too.
+// Others have their turn, too, where nobody else wants what he asks for.
 static bool HasJustCalled(SGameVoteRules& rules, const CFastString& caller)
 {
     constexpr u32 kPause = 120'000; // ms: as long as two votes take
@@ -137,7 +137,7 @@ void UpdateCallVote(CGameNetwork& session)
     const bool isTimeUp = vote.EndTime > SGameCallVote::kNoEnd && IsTimeReached(Now(), vote.EndTime);
     const bool isOver = isTimeUp || (voters > 0 && count >= voters);
     const auto end = [&](bool hasPassed) {
-        EndTurnToVote(session);
+        if (!hasPassed) EndTurnToVote(session);
         EndCallVote(session, hasPassed);
     };
     const u32 base = isOver ? count : voters;

@@ -275,6 +275,7 @@ TEST_F(GameVotes, LeadToAnotherMap)
     Run(20);
     EXPECT_EQ(maps.GetNext(), 1u) << TakeHeard();
     EXPECT_TRUE((*Host)->RoundMustEnd);
+    EXPECT_EQ(Ask(eve, call(0)), "") << "nobody was against the first one";
 }
 
 TEST_F(GameVotes, AreTheServersToOpenAndToEnd)

@@ -65,7 +65,9 @@ struct SCarStep06 : CClassicCarStep {
             NoteSlip();
         } else if (Car.BurnoutMode == AfterBurnout) {
             const bool isOver = IsOver(Car.AfterBurnoutStartTime, Tuning.AfterBurnoutDuration);
-            for (SCarPhyWheel& wheel : Car.GetWheels()) wheel.IsSlipping = !isOver;
+            // Wheels slide on from it, but for those that no side force judges: these could never steer again.
+            if (!isOver || Tuning.SideFrictionCoef < 0)
+                for (SCarPhyWheel& wheel : Car.GetWheels()) wheel.IsSlipping = !isOver;
             if (!isOver) return;
             Car.BurnoutMode = None;
             Car.ForcedSkid = false;

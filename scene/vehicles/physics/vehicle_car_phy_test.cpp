@@ -474,6 +474,7 @@ TEST(CarPhy, ABurnoutEndsThoughItsPedalsAreHeld)
 {
     using enum ECarBurnout;
     const auto model = MakeModel(Model06);
+    model->Tuning.SideFrictionCoef = -1;
     SCarWorld world;
     CSceneVehicleCarPhy& car = world.AddCar(*model, { {}, { 0, -0.01f, 0 } });
     world.Inputs = { 1, 1, 0 };
@@ -489,6 +490,20 @@ TEST(CarPhy, ABurnoutEndsThoughItsPedalsAreHeld)
     EXPECT_EQ(modes[2], std::pair(AfterBurnout, 500u));
     EXPECT_EQ(modes[3].first, None);
     for (const SCarPhyWheel& wheel : car.GetWheels()) EXPECT_FALSE(wheel.IsSlipping) << "it could not be steered";
+}
+
+TEST(CarPhy, ACarSlidesOnOutOfABurnout)
+{
+    const auto model = MakeModel(Model06);
+    SCarWorld world;
+    CSceneVehicleCarPhy& car = world.AddCar(*model, { {}, { 0, -0.01f, 0 } });
+    world.Inputs = { 1, 1, 0 };
+    world.Step(140);
+    ASSERT_EQ(car.BurnoutMode, ECarBurnout::AfterBurnout);
+    car.Body->LinearVelocity = { 16, 0, 0 };
+    world.Inputs = { 0, 1, 0 };
+    world.Step(400);
+    EXPECT_GT(car.Body->Location.Transl.x, 12);
 }
 
 TEST(CarPhy, ACarThatRollsAndSteersMakesDonuts)
