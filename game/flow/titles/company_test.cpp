@@ -1300,7 +1300,8 @@ struct SMaker : SCompany {
         PlayMap(MapInfoCache().FindByStrippedName(u"Bay"));
         EXPECT_TRUE(RunUntil(seesBay)) << See() << GetState();
         Frames(20);
-        Press(SDL_SCANCODE_ESCAPE);
+        OpenMenu();
+        Answer(Game->Menus->Dialogs, "ButtonQuit");
         ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
         OpenFile(*UserFolders().FindFid(kReplaysFolder, u"Kept.Replay.Kvz"));
         ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
