@@ -50,8 +50,6 @@ class CControlBase : public CSceneToy {
     virtual void ApplyStyleSheet(CControlStyleSheet& sheet); // takes the styles of that sheet, whatever comes later
     virtual void ReleaseStyle() { Style.ReleaseIfById(); }
 
-    bool IsPartOfGame() const override { return false; } // menus move on while that is paused
-
     // A hidden control may still be seen: until its effect has ended.
     void SetIsVisible(bool isVisible) override;
     bool GetIsVisible() const override { return !IsHiddenExternal; }
@@ -134,7 +132,7 @@ class CControlBase : public CSceneToy {
     bool IsContainer() const { return IsKindOf(ClassIdOf<CControlContainer>); }
     CControlContainer* GetParent() const { return Parent; }
     CControlBase& GetRoot();
-    CPlugSound* PlaySound(CPlugSound* sound) const;                                   // null when it plays
+    CPlugSound* PlaySound(CPlugSound* sound) const; // null when it plays
     virtual void ArchiveControlState(CClassicArchive&, u8* version) { *version = 0; } // 0: it has no state
 
     void OnAddedToScene() override;

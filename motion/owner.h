@@ -108,10 +108,9 @@ public:
     virtual GmIso4 GetLocation() const = 0; // the identity outside a scene
     virtual void SetLocation(const GmIso4& location) = 0;
 
-    virtual CHmsItem* GetItem() const { return nullptr; }   // mobils have one
-    virtual bool IsPartOfGame() const { return GetItem(); } // and stands still with it
-    virtual GxLight* GetLight() const { return nullptr; }   // of a scene light
-    virtual void SetClouds(const SMotionClouds&) {}         // of a cloud layer that has a place of its own
+    virtual CHmsItem* GetItem() const { return nullptr; } // mobils have one
+    virtual GxLight* GetLight() const { return nullptr; } // of a scene light
+    virtual void SetClouds(const SMotionClouds&) {}       // of a cloud layer that has a place of its own
 
     CPlugTree* GetTree() const; // of a mobil's solid
     CPlugTree* FindTree(CMwId name) const;

@@ -92,10 +92,14 @@ void CMotionPlayer::SetSceneObject(SMotionOwner* object)
     for (const CMwNodRef<CMotionTrack>& track : m_Tracks) track->SetOwner(object);
 }
 
+// Mobils are part of the game, and stand still with it. So is no control, though it is one.
 void CMotionPlayer::SelectClock()
 {
     using enum EMwClock;
-    if (m_Object) m_Base->SetClock(!m_Object->IsPartOfGame() ? Computer : IsPhysics ? Physics : Game);
+    if (m_Object)
+        m_Base->SetClock(!m_Object->GetItem() || m_Object->GetNod().IsKindOf(ClassIdOf<CControlBase>) ? Computer
+                         : IsPhysics                                                                  ? Physics
+                                                                                                      : Game);
 }
 
 void CMotionPlayer::SetPhysics(bool isPhysics)

@@ -1,6 +1,7 @@
 #include "control/panels/overlay.h"
 
 #include "core/chunk_rows.h"
+#include "hms/view/camera_rect.h"
 #include "hms/zone.h"
 #include "scene/pocs/camera.h"
 #include "scene/scene2d.h"
@@ -70,7 +71,7 @@ void CControlOverlay::PlaceWindow()
     if (half.x == 0 || half.y == 0) return;
     const auto [xMin, xMax] = std::minmax({ box.Min().x / half.x, box.Max().x / half.x });
     const auto [yMin, yMax] = std::minmax({ box.Min().y / half.y, box.Max().y / half.y });
-    Camera->GetHmsCamera().SetDrawRect({ xMin, yMin, xMax, yMax });
+    SetDrawRect(Camera->GetHmsCamera(), { xMin, yMin, xMax, yMax });
 }
 
 void CControlOverlay::Clean()

@@ -7,6 +7,7 @@
 #include "game/clips/blocks/ghost.h"
 #include "game/clips/cameras/camera_game.h"
 #include "game/scene/game_scene.h"
+#include "hms/view/camera_rect.h"
 #include "hms/view/viewport.h"
 #include "plug/sound/audio_balance.h"
 #include "scene/pocs/camera.h"
@@ -51,7 +52,7 @@ void CGameCtnMediaClipPlayer::SetViewportRect(const GmRect& rect)
 {
     m_Context.Scene2d->SetOverlayRect({ rect.XMin, rect.YMin }, { rect.XMax, rect.YMax });
     const CGameCtnMediaContext* const owner = m_Context.Owner.Get();
-    if (owner && owner->Camera) owner->Camera->SceneCamera->GetHmsCamera().SetDrawRect(rect);
+    if (owner && owner->Camera) SetDrawRect(owner->Camera->SceneCamera->GetHmsCamera(), rect);
 }
 
 void CGameCtnMediaClipPlayer::SetClip(CGameCtnMediaClip* clip)

@@ -206,8 +206,8 @@ CMwRoutineOf<FMap> PrepareMap(CGameCtnApp& app, CGameFlow::SPlaylistPlace& place
     if (!flow.NewMapChapter) co_return nullptr;
     const CGameDrovaTitle* const title = app.Game.Title.Get();
     if (app.IsEditorSimple && IsEditMode(kind)) // it offers only what such a map has in stock
-        co_return co_await MakeMapFromTemplate(
-            app, title ? title->EditorSimpleChallengeFids : CFastBuffer<CGameDrovaTitle::FileRef>());
+        co_return co_await MakeMapFromTemplate(app, title ? title->EditorSimpleChallengeFids
+                                                          : CFastBuffer<CGameDrovaTitle::FileRef>());
     const FMap map = CreateNewChallenge(app, flow.NewMapChapter->CollectionId);
     co_return !IsEditMode(kind) || co_await ChooseChallengeMood(app, map) ? map : nullptr;
 }

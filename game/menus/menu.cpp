@@ -71,19 +71,16 @@ MW_CLASS_TABLE(CGameMenu) = {
 // clang-format on
 
 CGameMenu::CGameMenu()
-    : Overlay(new CScene2d), m_PendingCommand(new CMwCmdFastCall(MwBind<&CGameMenu::UpdatePendingFrames>(*this))),
-      m_BackgroundCommand(new CMwCmdFastCall(MwBind<&CGameMenu::UpdateBackground>(*this)))
+    : Overlay(new CScene2d), m_PendingCommand(new CMwCmdFastCall(MwBind<&CGameMenu::UpdatePendingFrames>(*this)))
 {
     Overlay->SetOverlayRect({ -1, -1 }, { 1, 1 });
     Overlay->GetZone()->PickEnableMode = CHmsZoneOverlay::Foreground;
     m_PendingCommand->SelectBuffer(kMomentInputRouting);
-    m_BackgroundCommand->SelectBuffer(kMomentScenes);
 }
 
 CGameMenu::~CGameMenu()
 {
     m_PendingCommand->Stop();
-    m_BackgroundCommand->Stop();
     AreEffectsRun = false;
     while (!Frames.empty()) RemoveFrame(*Frames.back());
     if (!BackgroundCamera) return;
@@ -326,13 +323,37 @@ void CGameMenu::UpdatePendingFrames()
 
 // The background.
 
+namespace {
+
+// What it shows lives meanwhile: smoke rises there, and birds fly.
+class CBackgroundCamera : public CSceneCamera {
+public:
+    CBackgroundCamera() : m_Command(new CMwCmdFastCall(MwBind<&CBackgroundCamera::UpdateScene>(*this)))
+    {
+        m_Command->SelectBuffer(kMomentScenes);
+        m_Command->Start();
+    }
+    ~CBackgroundCamera() override { m_Command->Stop(); }
+
+private:
+    void UpdateScene()
+    {
+        const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
+        if (GetIsActive() && Scene) Scene->Update(core.GetComputerTime(), core.Timer.StepSeconds);
+    }
+
+    const CMwNodRef<CMwCmdFastCall> m_Command;
+};
+
+} // namespace
+
 void CGameMenu::ShowBackground(const CGameMenuFrame& frame)
 {
     const bool isNew = !BackgroundScene.Nod;
     CScene3d* const scene = BackgroundScene.GetOrLoad();
     if (!scene || !Viewport) return;
     ShowUnderlay();
-    if (!BackgroundCamera) BackgroundCamera = new CSceneCamera;
+    if (!BackgroundCamera) BackgroundCamera = new CBackgroundCamera;
     CSceneCamera& camera = *BackgroundCamera;
     if (camera.Scene != scene) {
         camera.SetViewport(Viewport.Get());
@@ -351,21 +372,12 @@ void CGameMenu::ShowBackground(const CGameMenuFrame& frame)
     camera.SetLocation(place ? place->Location : GmIso4());
     camera.SetIsActive(frame.AllowBgCamera);
     if (isNew) PrepareBackground(*scene);
-    m_BackgroundCommand->Start();
-}
-
-void CGameMenu::UpdateBackground()
-{
-    const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
-    if (const CMwNodRef<CScene3d> scene = BackgroundScene.Nod)
-        scene->Update(core.GetComputerTime(), core.Timer.StepSeconds);
 }
 
 // Others draw their own scenes with the same viewport.
 void CGameMenu::HideUnusedBackground()
 {
     if (!m_Stack.empty()) return;
-    m_BackgroundCommand->Stop();
     if (BackgroundCamera) BackgroundCamera->SetIsActive(false);
     if (m_Underlay && Viewport) Viewport->RemoveUnderlay(*m_Underlay->GetZone());
 }

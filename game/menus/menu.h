@@ -63,7 +63,6 @@ private:
     void HideFrame(CGameMenuFrame& frame);
     void DetachFrame(CGameMenuFrame& frame);
     void UpdatePendingFrames();
-    void UpdateBackground();
 
     void ShowBackground(const CGameMenuFrame& frame);
     void HideUnusedBackground();
@@ -90,7 +89,7 @@ private:
     GmFrustum Frustum{ true, -1, -1, -1, 1, 1, 1 };
     std::vector<CGameMenuFrame*> m_Stack;   // the last one is shown
     std::vector<CGameMenuFrame*> m_Pending; // hidden, but not yet gone
-    const CMwNodRef<CMwCmdFastCall> m_PendingCommand, m_BackgroundCommand;
+    const CMwNodRef<CMwCmdFastCall> m_PendingCommand;
     CMwNodRef<CSceneCamera> BackgroundCamera;
     CMwNodRef<CScene2d> m_Underlay;
     CMwNodLink<CPlugBitmap> m_UnderlayBitmap;

@@ -21,7 +21,7 @@ class CGameTerminal : public CMwNod {
     static constexpr u32 kFreeCamType = 7, kNoCamType = 0xFFFFFFFF, kNobody = kNoPlayerMobils;
 
     virtual void SetControlledPlayer(CGamePlayer* player) { ControlledPlayer = player; }
-    virtual bool OnInputEvent(ESlot slot, const SInputValue& event); // his own: game/players/player_inputs.h
+    virtual bool OnInputEvent(ESlot slot, const SInputValue& event);
     void IgnoreInputs(bool isIgnoring) const; // the free camera, while the player does something else
     bool IsFlying() const;                    // his keys move the free camera, and nothing else
     virtual void SetCameraSet(CGamePlayerCameraSet* set);

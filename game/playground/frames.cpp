@@ -9,6 +9,8 @@
 #include "game/playground/playground_basic.h"
 #include "game/playground/podium.h"
 #include "game/scene/game_scene.h"
+#include "game/scene/stage/map_stage.h"
+#include "hms/physics/coll_zone.h"
 #include "scene/mobil_owner.h"
 #include "scene/objects/mobil.h"
 #include "scene/pocs/camera.h"
@@ -28,17 +30,31 @@ CPlaygroundFrames::CPlaygroundFrames(CGamePlaygroundBasic& playground)
                                             Each<&CPlaygroundFrames::Move>(*this, kMomentUpdate),
                                             Each<&CPlaygroundFrames::Show>(*this, kMomentScenes) }
 {
+    CloseOffZone();
 }
 
 CPlaygroundFrames::~CPlaygroundFrames()
 {
     for (const auto& command : m_Commands) command->Stop();
+    if (m_CollZone) m_CollZone->RemoveItem(m_OffZone);
 }
 
 static CGameScene* GetPlayedScene(const CGamePlayground& playground)
 {
     CGameScene* const scene = playground.App ? playground.App->GameScene.Get() : nullptr;
     return scene && scene->GetScene() ? scene : nullptr;
+}
+
+// To those who play. In editors the pointer goes through it.
+void CPlaygroundFrames::CloseOffZone()
+{
+    constexpr u32 kItem = 2, kSceneryGroup = 4; // as those of the map
+    const CGameScene* const scene = GetPlayedScene(m_Playground);
+    if (!scene || !scene->Stage || !scene->Stage->OffZoneMesh || !scene->GetMgrCollision()) return;
+    m_CollZone = scene->GetMgrCollision();
+    m_OffZone =
+        m_CollZone->AddItem(scene->Stage->OffZoneMesh, kItem, nullptr, EHmsCollCategory::Static, kSceneryGroup, {});
+    m_CollZone->UpdateNewStatic();
 }
 
 void CPlaygroundFrames::StepBodies()

@@ -1,10 +1,11 @@
 #pragma once
 
-#include "core/nod.h"
+#include "core/nod_link.h"
 
 class CGamePlaygroundBasic;
 class CMwCmdFastCall;
 struct SGameSceneEntry;
+struct SHmsCollItem;
 
 // The scene of a running game from frame to frame: its bodies move, the cameras follow those who sit here, and it is
 // shown to them.
@@ -15,6 +16,7 @@ public:
     ~CPlaygroundFrames();
 
 private:
+    void CloseOffZone();
     void StepBodies();
     void Move();
     void Show();
@@ -22,4 +24,6 @@ private:
 
     CGamePlaygroundBasic& m_Playground;
     const CMwNodRef<CMwCmdFastCall> m_Commands[3];
+    CMwNodLink<CHmsCollZone> m_CollZone; // that the off-zone is in
+    SHmsCollItem* m_OffZone = nullptr;
 };

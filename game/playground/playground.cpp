@@ -19,7 +19,6 @@
 #include "game/playground/terminals.h"
 #include "game/replays/replay_record.h"
 #include "game/scene/game_scene.h"
-#include "game/scene/stage/map_stage.h"
 #include "game/session/ctn_network.h"
 #include "input/keys.h"
 #include "input/port.h"
@@ -62,18 +61,12 @@ void CGamePlayground::Begin(const SStart& start)
     m_FrameRateWatch.Reset();
     if (!App->Flow->SplitScreen.Players.empty()) Screens = App->Flow->SplitScreen.Screens;
     if (GameTerminals.empty()) CreateGameTerminals(*this, Screens);
-    CloseOffZone(true);
     m_Start = start;
     SeatPlayers();
     FollowSession();
     if (App->AudioPort) App->AudioPort->LoadExternalSoundParam(); // as designers have changed them since
     if (s_IsAnalyzerShown) ShowAnalyzer();
     m_Online = std::make_unique<CNetPlayground>(*this);
-}
-
-void CGamePlayground::CloseOffZone(bool isClosed) const
-{
-    if (App && App->GameScene && App->GameScene->Stage) App->GameScene->Stage->CloseOffZone(isClosed);
 }
 
 // Each has a screen. Where there is but one for all, it is that of the first.
@@ -153,7 +146,6 @@ void CGamePlayground::End()
     m_IsRunning = m_IsAltHeld = false;
     m_FrameRateWatch.Reset();
     HideAnalyzer();
-    CloseOffZone(false);
     DestroyGameTerminals(*this);
     for (const auto& player : std::vector(Players.begin(), Players.end())) RemovePlayer(player);
 }

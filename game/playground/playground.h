@@ -107,7 +107,6 @@ private:
     const SGameUIValues& GetUIValues(size_t seat) const; // by who sits here, in their order
     const SGameUIValues& GetUIValues(const CGameTerminal& terminal) const;
     CGamePlayerInfo* GetUserOf(const CGameTerminal& terminal) const;
-    void CloseOffZone(bool isClosed) const;
     void SeatPlayers();
     CGamePlayer* AddPlayer(CGamePlayerInfo* user);
     void FollowSession();

@@ -6,6 +6,7 @@
 #include "game/map/document/challenge.h"
 #include "game/playground/playground.h"
 #include "game/scene/game_scene.h"
+#include "hms/view/camera_rect.h"
 #include "hms/view/viewport.h"
 #include "scene/pocs/camera.h"
 #include "scene/pocs/listener.h"
@@ -69,7 +70,7 @@ void CreateGameTerminals(CGamePlayground& playground, const SPlayScreens& screen
                 camera.ZClipValue = first.ZClipValue;
             }
             camera.PickEnable = false;
-            camera.SetDrawRect(rect);
+            SetDrawRect(camera, rect);
             ApplyViewDistance(app, camera);
         }
         if (!terminal->CameraSet)
@@ -97,7 +98,7 @@ void DestroyGameTerminals(CGamePlayground& playground)
         const CMwNodRef<CGameCamera> camera = std::exchange(terminal->GameCamera, {});
         if (!camera) continue;
         CSceneCamera& view = *camera->SceneCamera;
-        view.GetHmsCamera().SetDrawRect(kWholeScreen);
+        SetDrawRect(view.GetHmsCamera(), kWholeScreen);
         view.GetHmsCamera().ZClipEnable = view.GetHmsCamera().PickEnable = false;
         if (terminal == terminals[0]) continue; // the map's
         if (app && app->AudioPort) app->AudioPort->RemoveHmsListener(&view.Listener->GetHmsListener());

@@ -3,6 +3,7 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "core/commands/frame_moments.h"
 #include "core/gm/gm_real.h"
+#include "hms/view/camera_rect.h"
 #include "hms/view/precalc_render.h"
 #include "hms/view/viewport.h"
 
@@ -154,21 +155,21 @@ void CHmsCamera::UpdateAspect(float viewportAspect)
         Projection.SetAspectFromX(aspect);
 }
 
-void CHmsCamera::FollowViewport()
+static void FollowViewport(CHmsCamera& camera)
 {
-    if (Viewport) UpdateAspect(Viewport->GetAspect());
+    if (camera.Viewport) camera.UpdateAspect(camera.Viewport->GetAspect());
 }
 
-void CHmsCamera::SetDrawRect(const GmRect& rect)
+void SetDrawRect(CHmsCamera& camera, const GmRect& rect)
 {
-    DrawRect = rect;
-    FollowViewport();
+    camera.DrawRect = rect;
+    FollowViewport(camera);
 }
 
-void CHmsCamera::SetFovRect(const GmRect& rect)
+void SetFovRect(CHmsCamera& camera, const GmRect& rect)
 {
-    FovRect = rect;
-    FollowViewport();
+    camera.FovRect = rect;
+    FollowViewport(camera);
 }
 
 void CHmsCamera::SetScissorRect(const GmRect& rect)

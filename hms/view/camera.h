@@ -62,9 +62,6 @@ class CHmsCamera : public CHmsPoc {
     void SetRatioXY(float ratio) { Projection.SetAspectFromY(ratio); }
     void UpdateAspect(float viewportAspect);
 
-    // The parts of the screen that it draws into, and that its projection covers: with their shape.
-    void SetDrawRect(const GmRect& rect);
-    void SetFovRect(const GmRect& rect);
     const GmRect& GetScissorRect() const { return m_ScissorRect; }
     void SetScissorRect(const GmRect& rect); // as far as it lies within -1 to 1
 
@@ -125,7 +122,8 @@ private:
     void SetClearZBuffer(bool isEnabled);
     static inline bool s_ClearColorEnable = false; // without a viewport
 
-    void FollowViewport();
+    void SetDrawRect(const GmRect& rect) { DrawRect = rect; }
+    void SetFovRect(const GmRect& rect) { FovRect = rect; }
     float GetPrevTimeMax() const { return s_AsyncPrevDeltaTimeMax; }
     void SetPrevTimeMax(float seconds) { s_AsyncPrevDeltaTimeMax = seconds; }
     float GetPrevRotationScale() const { return s_AsyncPrevDeltaRotationScale; }

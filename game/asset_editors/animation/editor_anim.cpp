@@ -17,6 +17,7 @@
 #include "game/scene/game_scene.h"
 #include "game/undo_stack.h"
 #include "game/user_folders.h"
+#include "hms/view/camera_rect.h"
 #include "input/port.h"
 #include "plug/character/char_phy_model.h"
 #include "plug/geometry/solid2_model.h"
@@ -101,7 +102,7 @@ void CGameEditorAnim::SetFullScreen(bool isFull)
     m_IsFullScreen = isFull;
     if (m_Screen) m_Screen->SetShown(!isFull);
     if (GameCamera && GameCamera->SceneCamera)
-        GameCamera->SceneCamera->GetHmsCamera().SetDrawRect(isFull ? kWholeScreen : GetViewRect());
+        SetDrawRect(GameCamera->SceneCamera->GetHmsCamera(), isFull ? kWholeScreen : GetViewRect());
 }
 
 void CGameEditorAnim::Notice(std::u16string_view text, SGameEditorNotices::EColor color)

@@ -12,6 +12,7 @@
 #include "game/mobils/skins.h"
 #include "game/scene/game_scene.h"
 #include "hms/mgr_vis_dyna.h"
+#include "hms/view/camera_rect.h"
 #include "hms/view/paint_device.h"
 #include "hms/view/viewport.h"
 #include "hms/zone.h"
@@ -76,7 +77,7 @@ void CPaintScene::SetUpCameras(bool isBottomClipped, float bottom)
     view.StereoScreenDist = 2;
     view.FovRectEnable = !isBottomClipped;
     const GmRect rect{ -1, bottom, 1, 1 };
-    isBottomClipped ? view.SetDrawRect(rect) : view.SetFovRect(rect);
+    isBottomClipped ? SetDrawRect(view, rect) : SetFovRect(view, rect);
 
     SHmsCameraDesc desc;
     const auto isCamera = [](const auto& place) { return place->IsKindOf(ClassIdOf<CSceneLocationCamera>); };

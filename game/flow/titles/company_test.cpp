@@ -295,6 +295,12 @@ struct SCompany : STitleGame {
         };
         ASSERT_TRUE(opens() || opens()) << GetState(); // the first key may only end the loading screen
     }
+    void LeaveGame() // that he plays alone
+    {
+        OpenMenu();
+        Answer(Game->Menus->Dialogs, "ButtonQuit");
+        ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
+    }
     void QuitServer()
     {
         OpenMenu();
@@ -1300,8 +1306,7 @@ struct SMaker : SCompany {
         PlayMap(MapInfoCache().FindByStrippedName(u"Bay"));
         EXPECT_TRUE(RunUntil(seesBay)) << See() << GetState();
         Frames(20);
-        Press(SDL_SCANCODE_ESCAPE);
-        ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
+        LeaveGame();
         OpenFile(*UserFolders().FindFid(kReplaysFolder, u"Kept.Replay.Kvz"));
         ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
         Answer(Game->Menus->Dialogs, "ButtonWatch");
@@ -1325,7 +1330,7 @@ struct SMaker : SCompany {
             const auto seesBay = [&] { return See().ends_with(kBay) && Game->GetChallenge()->MapName == name; };
             EXPECT_TRUE(RunUntil(seesBay)) << See() << GetState();
             Frames(20);
-            Press(SDL_SCANCODE_ESCAPE);
+            Game->Editor ? Press(SDL_SCANCODE_ESCAPE) : LeaveGame();
         }
     }
 };
@@ -1505,8 +1510,7 @@ struct SVersionOfTitle : SMaker {
         PlayMap(MapInfoCache().FindByStrippedName(map));
         EXPECT_TRUE(RunUntil([&] { return See().ends_with(all); })) << ToUtf8(map) << See() << GetState();
         Frames(20);
-        Press(SDL_SCANCODE_ESCAPE);
-        ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
+        LeaveGame();
     }
     static constexpr const char16_t *kSign = u"Skins\\Sign.Solid.kvz", *kLook = u"Skins\\Look.Solid.kvz",
                                     *kSong = u"Media\\Musics\\Song.ogg";
@@ -1615,8 +1619,7 @@ struct SArtist : SMaker {
         PlayMap(MapInfoCache().FindByStrippedName(map));
         EXPECT_TRUE(RunUntil([&] { return See() == "Bob, " + all; })) << ToUtf8(map) << See() << GetState();
         Frames(20);
-        Press(SDL_SCANCODE_ESCAPE);
-        ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
+        LeaveGame();
     }
     void Watches(const char16_t* replay, u32 version)
     {

@@ -324,8 +324,7 @@ TEST_F(ShownMode, WaitsForWhoHasPaused)
         declare Layer <=> UIManager.UILayerCreate();
         Layer.DrovalinkPage = """<label id="Count" text="0"/><script>
             main() {
-                declare Label <=> (Page.MainFrame.GetFirstChild("Count") as CGameDrovalinkLabel);
-                for (I, 1, 1000) { sleep(100); Label.SetText("" ^ I); }
+                for (I, 1, 1000) { sleep(100); (Page.GetFirstChild("Count") as CYvLabel).SetText("" ^ I); }
             }</script>""";
         UIManager.UIAll.UILayers.add(Layer);
         declare Left = 100000;
@@ -340,10 +339,10 @@ TEST_F(ShownMode, WaitsForWhoHasPaused)
     ASSERT_TRUE(IsPlayed()) << GetState();
     Frames(300);
     const auto read = [&] { return ReadScreen(*this, *Screen); };
+    Press(SDL_SCANCODE_PAUSE);
     const u32 time = MwGetTime(EMwClock::Game);
     const CFastString before = read();
     EXPECT_TRUE(before.ends_with("100000")) << before;
-    Press(SDL_SCANCODE_PAUSE);
     Frames(6000);
     EXPECT_EQ(read(), before);
     Press(SDL_SCANCODE_PAUSE);
@@ -379,18 +378,18 @@ TEST_F(ShownMode, IsLeftThroughTheMenuOverIt)
         Play(EMenuPage::Main);
         ASSERT_TRUE(IsPlayed()) << GetState();
         Frames(50);
-        const CMwNodRef<CGamePlayground> former = Game->CurrentPlayground;
+        const CMwNodRef<CGameCtnReplayRecord> run = Game->CurrentPlayground->ReplayRecord;
         choose("ButtonResume");
         const u32 time = getTime();
         Frames(100);
         EXPECT_GT(getTime(), time);
-        EXPECT_EQ(Game->CurrentPlayground, former);
+        EXPECT_EQ(Game->CurrentPlayground->ReplayRecord, run);
         choose("ButtonRestart");
         ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameAskYesNo"; })) << GetState();
         Answer(Game->BasicDialogs->Dialogs, "ButtonYes");
         Frames(100);
         ASSERT_TRUE(Game->CurrentPlayground) << GetState();
-        EXPECT_NE(Game->CurrentPlayground, former);
+        EXPECT_NE(Game->CurrentPlayground->ReplayRecord, run);
         if (isRuled) EXPECT_EQ(Read(), kShownScreen) << GetState();
         choose("ButtonQuit");
         EXPECT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();

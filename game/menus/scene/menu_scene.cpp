@@ -2,6 +2,7 @@
 
 #include "control/lookup.h"
 #include "game/scene/stage/shadows.h"
+#include "hms/view/camera_rect.h"
 #include "hms/view/viewport.h"
 #include "scene/effects/colour/tone_mapping.h"
 #include "scene/objects/location.h"
@@ -70,7 +71,7 @@ void CGameMenuScene::SetupCamera(const GmRect& rect)
         m_Camera->RemoveFromScene();
     }
     m_Camera = new CSceneCamera;
-    m_Camera->GetHmsCamera().SetDrawRect(rect);
+    SetDrawRect(m_Camera->GetHmsCamera(), rect);
 
     m_Views.clear();
     for (const auto& location : m_Scene->Locations) {
@@ -95,7 +96,7 @@ void CGameMenuScene::SetView(const SView& view) const
     m_Camera->SetFromCameraDesc(view.Desc, {}, true);
     CHmsCamera& camera = m_Camera->GetHmsCamera();
     camera.FovRectEnable = view.Rect != SView().Rect;
-    camera.SetFovRect(view.Rect);
+    SetFovRect(camera, view.Rect);
 }
 
 void CGameMenuScene::AddOverlayControl(CControlBase& control, const GmIso4& location)

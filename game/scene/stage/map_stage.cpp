@@ -49,7 +49,6 @@ CMapStage::CMapStage(CGameScene& scene, CGameCtnChallenge& map) : m_Game(scene),
 CMapStage::~CMapStage()
 {
     RemoveChallengeDecals();
-    RemoveCollItem(m_OffZone);
     for (const auto& [object, item] : m_Items) RemoveMobilFromScene(item.Shown);
     if (m_Map->Grid)
         while (const CMwNodRef<CGameCtnBlock> block = m_Map->Grid->Scene.PopBlockToRemove()) RemoveBlockMobils(*block);
@@ -89,14 +88,6 @@ void CMapStage::UpdateChallengeBlockMobils()
     if (auto* const decals = m_Game.GetScene()->GetManager<CSceneDecalsManager>()) decals->DrawSync();
     BuildBlockVisVolumes(m_Game, *m_Map, false);
     BuildWaterGrid(*m_Map, m_Game); // there may be new lakes
-}
-
-void CMapStage::CloseOffZone(bool isClosed)
-{
-    constexpr u32 kItem = 2;
-    RemoveCollItem(std::exchange(m_OffZone, nullptr));
-    if (isClosed) m_OffZone = AddCollItem(OffZoneMesh, kItem, nullptr, kSceneryGroup, {});
-    if (std::exchange(m_HasNewSurfaces, false)) m_Game.GetMgrCollision()->UpdateNewStatic();
 }
 
 static bool SetColour(CSceneMobil& mobil, u32 colour)

@@ -24,8 +24,7 @@ public:
     // After any change of the map's blocks and items: shows what the map has queued since, and lets all that is new be
     // touched.
     void UpdateChallengeBlockMobils();
-    void CloseOffZone(bool isClosed); // to those who play: in editors the pointer goes through it
-    void UpdateBases();               // of the map, and the colours of their blocks
+    void UpdateBases(); // of the map, and the colours of their blocks
 
     // Items are not queued: whoever adds or removes one on the map tells it here.
     void AddAnchoredObjects(); // all of the map that are ornaments
@@ -89,6 +88,5 @@ private:
     s64 m_PartsLeft = 500'000; // 2,000 large items have some 50,000
     bool m_IsFull = false;
     std::unordered_map<const CPlugAnimFile*, CMwNodRef<CPlugAnimFile>> m_Animations; // that the scene has
-    SHmsCollItem* m_OffZone = nullptr;
     bool m_HasNewSurfaces = false, m_HaveColoursChanged = false, m_HasColours = false;
 };

@@ -62,6 +62,7 @@ static ESeatRefusal GiveSeat(CGameCtnNetwork& session, CGamePlayerInfo& player, 
         if (result == CNetGuesses::Wrong) return ESeatRefusal::WrongPassword;
     }
     player.HasSeat = true;
+    player.WishSpectator = false; // as he will say himself
     SetRole(session, player, EGameRole::Player);
     AssignTeam(session, player.GetPlayerId()); // until now he counted for none
     session.UpdatePlayerCounts();

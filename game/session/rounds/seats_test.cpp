@@ -134,10 +134,9 @@ TEST_F(NetSeats, WatchersWhoPlayStrengthenTheSmallerTeam)
             CGameCtnNetForm form(CGameCtnNetForm::SeatRequest);
             form.Payload.Write(false, MakeCheckValue(""));
             SendGameFormToServer(**player, form);
+            SetWishSpectator(**player, *(*player)->LocalPlayer, false);
         });
-        Run(20);
-        player->Do([&] { SetWishSpectator(**player, *(*player)->LocalPlayer, false); });
-        Run(20);
+        Run(60);
         teams.push_back(TeamOf(*player));
     }
     EXPECT_EQ(teams, (std::vector<u32>{ 2, 1, 2, 1 })) << "the host is in the first";
