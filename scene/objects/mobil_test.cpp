@@ -283,6 +283,9 @@ TEST(SceneMobil, TheLightOfALampGoesWhereThatIsMoved)
 {
     const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
     core->IsEnabled = true;
+    core->StartSimulation(false);
+    core->Timer.MaxStepMs = 100;
+    core->SetFixedStep(true, 100);
     const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
     for (const bool isMoved : { false, true }) {
         const CMwNodRef<CSceneMobil> mobil = NewMobil();
@@ -295,7 +298,6 @@ TEST(SceneMobil, TheLightOfALampGoesWhereThatIsMoved)
         mobil->AddTree(arm.Get());
         scene->AddObject(*mobil);
         const CMwNodRef<CSceneObject> light = mobil->GetLinks().at(0)->Object;
-        core->SetFixedStep(true, 100);
         for (u32 i = 0; i < 3; ++i) core->Frame();
         EXPECT_EQ(light->GetLocation().Transl.x > 0, isMoved);
         scene->RemoveObject(*mobil);

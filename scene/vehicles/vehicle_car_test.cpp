@@ -371,6 +371,7 @@ TEST_F(VehicleCar, AsksForEachOfItsSounds)
                 plays[sound] += std::exchange(car->GetVis()->GetSounds()->GetSource(sound)->GetHmsSource().Play, false);
         }
     };
+    drive(0, 0, 150);
     drive(1, 0, 200);
     car->RequestHorn();
     car->GetVis()->OnTurbo();
