@@ -77,6 +77,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     FTitle GetLoadedTitle() override { return LoadedDrovaTitle; }
     CMwRoutineOf<bool> LoadTitle(FTitle title) override;
     CMwNodRef<CGameCtnChallenge> GetBackgroundMap() override;
+    CMwNodRef<CGameCtnMediaClip> GetBackgroundFilm() override;
     STitleRequest GetTitleRequest() override;
     void RefuseTitleRequest() override;
     CMwRoutine AddBuddy(CFastString login) override;

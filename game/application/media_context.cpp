@@ -2,6 +2,7 @@
 
 #include "core/class_registry.h"
 #include "game/application/ctn_app.h"
+#include "game/application/run_cameras.h"
 #include "game/cameras/game_camera.h"
 #include "game/cameras/player_camera_set.h"
 #include "game/clips/block.h"
@@ -28,6 +29,7 @@ CMwNodRef<CGameCtnMediaContext> CreateMediaContext(CGameCtnApp& app, CGameScene*
     context->AudioPort = app.AudioPort;
     context->GameScene = scene ? scene : app.GameScene;
     context->Camera = camera ? camera : app.GameCamera;
+    if (!scene) context->CameraSet = GetRunCameras(app);
     context->Dialogs = app.BasicDialogs.Get();
     context->App = &app;
     const CGameCtnChallenge* const map = app.GetChallenge();

@@ -151,10 +151,12 @@ template <class T> static CMwNodRef<T> As(const CMwNodRef<CMwNod>& nod)
     return nod && nod->IsKindOf(ClassIdOf<T>) ? static_cast<T*>(nod.Get()) : nullptr;
 }
 
-CMwNodRef<CGameCtnGhost> LoadDefaultGhost(const CGameCtnChallenge* map, bool isInternal)
+CMwNodRef<CGameCtnGhost> LoadDefaultGhost(CGameCtnChallenge* map, bool isInternal)
 {
     const CFastStringInt name = GetDefaultGhostFileName(map ? map->MapName : CFastStringInt(), isInternal);
-    return As<CGameCtnGhost>(LoadFrom(kDefaultGhostsFolder, name));
+    const auto ghost = As<CGameCtnGhost>(LoadFrom(kDefaultGhostsFolder, name));
+    const bool isOfOther = ghost && map && ghost->GhostTag.IsAssigned() && ghost->GhostTag != GetCourseTag(*map);
+    return isOfOther ? nullptr : ghost;
 }
 
 FReplay LoadCreatedGhostsReplay(const CGameCtnChallenge& map)

@@ -22,5 +22,5 @@ CMwRoutineOf<CMwNodRef<CSystemFid>> SaveReplay(CGameCtnApp& app, CMwNodRef<CGame
 
 // Of a map: what the editor of cut scenes shows (see game/application/maps/default_ghosts.h), and what others have
 // made for it. Null for none.
-CMwNodRef<CGameCtnGhost> LoadDefaultGhost(const CGameCtnChallenge* map, bool isInternal);
+CMwNodRef<CGameCtnGhost> LoadDefaultGhost(CGameCtnChallenge* map, bool isInternal);
 CMwNodRef<CGameCtnReplayRecord> LoadCreatedGhostsReplay(const CGameCtnChallenge& map);

@@ -14,6 +14,7 @@ void SMediaBlockContext::SetCameraShot(const SGameCameraState& shot)
                    GmVec3{ lens.StereoScreenDist, lens.NearZ, lens.FarZ }))
         return;
     CameraShot = shot;
+    Camera = Applied;
     HasCameraShot = true;
 }
 

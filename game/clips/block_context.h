@@ -5,6 +5,7 @@
 #include "game/clips/media_context.h"
 
 class CGameControlCameraMaster;
+class CGameCtnMediaBlock;
 
 // What the blocks of a clip share with its player, through which they reach the scene and the screen.
 struct SMediaBlockContext {
@@ -24,6 +25,8 @@ struct SMediaBlockContext {
 
     bool HasCameraShot = false; // in this frame
     SGameCameraState CameraShot;
+    const CGameCtnMediaBlock* Applied = nullptr; // now
+    const CGameCtnMediaBlock* Camera = nullptr;  // which gave the shot last: another one makes a cut
     bool HasFocus = false; // in place of that of the shot
     float DofFocusZ = 0, DofLensSize = 0;
     GmVec3 CameraOffset, CameraAngles; // about x, y and z: what effects add to the shot

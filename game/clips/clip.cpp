@@ -30,6 +30,7 @@ MW_CLASS_TABLE(CGameCtnMediaClip) = {
         {0x007, kSaved, STORES(it.LocalPlayerGhostId)},
         {0x008, kSaved, STORES(it.StereoSepMax)},
         {0x009, kSaved, STORES(it.ConfigScript)},
+        {0x00A, kSaved | kSkippable, STORES(it.Origin)},
     },
 };
 // clang-format on
@@ -152,23 +153,44 @@ void CGameCtnMediaClip::CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>&
     for (const CGameCtnMediaBlock* block : CollectBlocks()) block->CollectFileRefs(files);
 }
 
+// In a film whose start was cut away that lies before it.
+static float GetRaceStart(const CGameCtnMediaBlockGhost& shown)
+{
+    CGameCtnGhost* const run = shown.GetRaceGhost();
+    return shown.StartTime - shown.StartOffset - (run ? MakeMediaRun(*run).Start : 0);
+}
+
 void CGameCtnMediaClip::AddGhosts(std::span<const CMwNodRef<CGameCtnGhost>> ghosts)
 {
     const float end = GetBlocksEnd();
-    const auto shown = CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockGhost>);
+    const auto shown = CollectGhostBlocks();
+    const auto run = std::ranges::find(shown, false, &CGameCtnMediaBlockGhost::IsOfMap);
+    const float start = run == shown.end() ? 0 : GetRaceStart(**run);
     for (const auto& ghost : ghosts) {
-        const auto shows = [&](const CGameCtnMediaBlock* block) {
-            return static_cast<const CGameCtnMediaBlockGhost*>(block)->GhostModel.Nod() == ghost.Nod();
-        };
-        if (std::ranges::none_of(shown, shows)) AddTrack(CreateGhostTrack(MakeMediaRun(*ghost), 0, end).Get());
+        const auto shows = [&](const CGameCtnMediaBlockGhost* block) { return block->GhostModel.Nod() == ghost.Nod(); };
+        if (std::ranges::any_of(shown, shows)) continue;
+        const CMwNodRef<CGameCtnMediaTrack> track = CreateGhostTrack(MakeMediaRun(*ghost), start, end);
+        if (!track || track->GetEnd() <= 0) continue; // all that he drove was cut away
+        auto& block = static_cast<CGameCtnMediaBlockGhost&>(*track->Blocks[0]);
+        block.StartOffset = std::max(-block.StartTime, 0.f);
+        block.StartTime += block.StartOffset;
+        AddTrack(track.Get());
     }
+}
+
+std::vector<CGameCtnMediaBlockGhost*> CGameCtnMediaClip::CollectGhostBlocks() const
+{
+    std::vector<CGameCtnMediaBlockGhost*> ghosts;
+    for (CGameCtnMediaBlock* const block : CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockGhost>))
+        ghosts.push_back(static_cast<CGameCtnMediaBlockGhost*>(block));
+    return ghosts;
 }
 
 std::vector<CMwNodRef<CGameCtnGhost>> CGameCtnMediaClip::GetGhosts() const
 {
     std::vector<CMwNodRef<CGameCtnGhost>> ghosts;
-    for (const CGameCtnMediaBlock* const block : CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockGhost>)) {
-        const CMwNodRef<CGameCtnGhost> ghost = static_cast<const CGameCtnMediaBlockGhost*>(block)->GetRaceGhost();
+    for (const CGameCtnMediaBlockGhost* const block : CollectGhostBlocks()) {
+        const CMwNodRef<CGameCtnGhost> ghost = block->IsOfMap ? nullptr : block->GetRaceGhost();
         if (ghost && std::ranges::find(ghosts, ghost) == ghosts.end()) ghosts.push_back(ghost);
     }
     return ghosts;

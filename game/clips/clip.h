@@ -15,6 +15,7 @@ class CGameCtnMediaClip : public CGameMapCutScene {
     bool HasCameraBlock() const { return !CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockCamera>).empty(); }
     std::vector<CGameCtnMediaBlock*> CollectBlocks() const;
     std::vector<CGameCtnMediaBlock*> CollectBlocksOfKind(u32 classId) const;
+    std::vector<CGameCtnMediaBlockGhost*> CollectGhostBlocks() const;
 
     u32 AddTrack(CGameCtnMediaTrack* track);
     u32 AddTrackSorted(CGameCtnMediaTrack* track);
@@ -37,9 +38,12 @@ class CGameCtnMediaClip : public CGameMapCutScene {
     u32 LocalPlayerGhostId = kNone; // the ghost that stands for the local player
     CFastString ConfigScript;       // runs before the clip plays
     float StereoSepMax = 0.2f;
+    // Of a clip file: from where its places are seen. Older files do not say so.
+    enum class EOrigin : u32 { Unknown, World, Start, Podium, Cell } Origin = EOrigin::Unknown;
 
     // Not stored:
     float PlayStartTime = 0;
+    float GameTimeAhead = 0; // by which a run that leads into the clip is ahead of it, and with it the whole scene
     float StopTime = -1; // above 0: when the clip ends, whatever its blocks do
     CMwNodRef<CGameCtnMediaShootParams> ShootParamsVideo, ShootParamsPicture;
     CFastString InfoText;

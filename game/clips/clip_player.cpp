@@ -200,6 +200,14 @@ void CGameCtnMediaClipPlayer::ChooseLocalPlayerGhost()
     if (LocalPlayerGhost) LocalPlayerGameMobilId = kNone;
 }
 
+void CGameCtnMediaClipPlayer::Show(CGameCtnMediaClip* clip, float speed, u32 localPlayerId)
+{
+    SetLocalPlayerGameMobilId(localPlayerId);
+    SetClip(clip);
+    Start();
+    SetPlaySpeed(speed);
+}
+
 void CGameCtnMediaClipPlayer::Start()
 {
     ResetTimeToStart();
@@ -264,7 +272,8 @@ void CGameCtnMediaClipPlayer::Stop()
 
 CGameCtnMediaClipPlayer::SMoment CGameCtnMediaClipPlayer::GetTimeMsAndStep() const
 {
-    return { u64(ClampReal(m_Context.CurrentTime * 1000, 0, 1e18f)), GetSpeed() * m_DeltaTime };
+    const float time = m_Context.CurrentTime + (Clip ? Clip->GameTimeAhead : 0);
+    return { u64(ClampReal(time * 1000, 0, 1e18f)), GetSpeed() * m_DeltaTime };
 }
 
 void CGameCtnMediaClipPlayer::Update(float dt)
@@ -323,6 +332,7 @@ void CGameCtnMediaClipPlayer::ApplyBucket(EBucket bucket, SMediaBlockTime time)
         if (!IsPlayed(*block) || !isInRange(*block)) continue;
         time.Time = now - block->TimeOffset;
         block->SwitchOn();
+        m_Context.Applied = block.Get();
         block->Apply(time);
     }
 }
@@ -356,6 +366,13 @@ void CGameCtnMediaClipPlayer::ApplyRest()
     if (m_Context.HasCameraShot) FinishShot();
     if (m_Context.Owner && m_Context.Owner->AudioPort)
         m_Context.Owner->AudioPort->TriggerBalance(m_Context.AudioBalance.Get());
+}
+
+bool CGameCtnMediaClipPlayer::ChangeView(SGameCameraState* view) const
+{
+    if (m_Context.HasCameraShot) *view = m_Context.CameraShot;
+    m_Context.CameraMaster->ApplyGlobalEffects(view);
+    return m_Context.HasCameraShot;
 }
 
 void CGameCtnMediaClipPlayer::FinishShot()

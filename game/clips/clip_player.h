@@ -33,6 +33,9 @@ class CGameCtnMediaClipPlayer : public CMwNod {
     void InstallBlockAndCollect(CGameCtnMediaBlock& block);
     void CollectBlocks();
 
+    // A film that is ready to be seen, from its start on: all who show one begin here. The local player is the one
+    // whom the film names, or else this one.
+    void Show(CGameCtnMediaClip* clip, float speed, u32 localPlayerId = kNone);
     void Start(); // with the clip paused at its start
     void UninstallAll();
     bool IsStarted() const { return m_IsStarted; }
@@ -40,6 +43,8 @@ class CGameCtnMediaClipPlayer : public CMwNod {
     void Update(float dt);
     void UpdateGhosts();
     void ApplyRest();
+    // As the clip changes what is seen: through a camera of its own, if it has one now, and shaken by its effects.
+    bool ChangeView(SGameCameraState* view) const; // false: it has none
 
     float GetTime() const { return float(m_Time); }
     void SetTimeFromOutside(float time);

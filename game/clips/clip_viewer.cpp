@@ -7,6 +7,7 @@
 #include "game/cameras/game_camera.h"
 #include "game/cameras/player_camera_set.h"
 #include "game/clips/config_script.h"
+#include "game/clips/trigger_hits.h"
 #include "game/scene/game_scene.h"
 #include "input/clicks.h"
 #include "input/port.h"
@@ -93,17 +94,15 @@ void CGameCtnMediaClipViewer::Start(float playSpeed)
     m_HasLastPosition = false;
     if (ClipPlayer) {
         ClipPlayer->SetEndCallback(MwBind<&CGameCtnMediaClipViewer::OnClipEnd>(*this));
-        ClipPlayer->SetClip(Clip.Get());
-        if (ClipGroup) ClipPlayer->SetEndTime(Clip->GetDuration());
         if (m_Context && m_Context->AudioPort) m_Context->AudioPort->PushBalance(m_Context->AudioBalance.Get());
-        ClipPlayer->Start();
-        ClipPlayer->SetPlaySpeed(playSpeed);
-        if (Clip->LocalPlayerGhostId != kNone)
-            ClipPlayer->SetLocalPlayerGameMobilId(ClipPlayer->EntryIdOfGhostIndex(Clip->LocalPlayerGhostId));
+        ClipPlayer->Show(Clip.Get(), playSpeed);
+        if (ClipGroup) ClipPlayer->SetEndTime(Clip->GetDuration());
     }
     SelectCamera();
     if (DoInputs && Owner && Clip) Owner->OnClipStarts(*Clip);
     if (m_TickCommand) {
+        const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
+        m_LastTickMs = core ? core->Timer.GetClockTimeMs() : 0;
         m_TickCommand->Start();
         m_ApplyCommand->Start();
     }
@@ -199,7 +198,14 @@ void CGameCtnMediaClipViewer::SetTime(float time)
     if (IsGroupPlaying()) ClipGroupPlayer->SetTimeFromOutside(time - ClipGroupStartTime);
 }
 
-void CGameCtnMediaClipViewer::TickByEngine() { Tick(CMwCmdBufferCore::s_Instance->ScaledTimer.ScaledStepSeconds()); }
+// By all the time that has passed, as what is heard does, also in a frame that took long.
+void CGameCtnMediaClipViewer::TickByEngine()
+{
+    const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
+    const s32 passedMs = std::max(s32(core.Timer.NowMs - m_LastTickMs), 0); // it may have started in this frame
+    m_LastTickMs += u32(passedMs);
+    Tick(core.GetSimulationRelativeSpeed() * float(passedMs) * 0.001f);
+}
 
 void CGameCtnMediaClipViewer::Tick(float dt)
 {
@@ -236,12 +242,8 @@ void CGameCtnMediaClipViewer::ApplyAndRenderCamera()
         shot = player->GetBlockContext().CameraShot;
         hasShot = true;
     }
-    for (CGameCtnMediaClipPlayer* player : { ClipPlayer.Get(), ClipGroupPlayer.Get() }) {
-        if (!player || !player->IsStarted()) continue;
-        CGameControlCameraMaster& effects = *player->GetBlockContext().CameraMaster;
-        effects.Update(u32(timeMs), period);
-        effects.ApplyGlobalEffects(&shot);
-    }
+    for (CGameCtnMediaClipPlayer* player : { ClipPlayer.Get(), ClipGroupPlayer.Get() })
+        if (player && player->IsStarted()) player->GetBlockContext().CameraMaster->ApplyGlobalEffects(&shot);
     if (cameras) cameras->GetCameraState(&shot);
     if (hasShot && m_Context->Camera) m_Context->Camera->SetCameraState(shot);
     if (m_Context->GameScene) m_Context->GameScene->UpdateVisuals(std::array{ GetSceneEntry(shot) });
@@ -261,7 +263,8 @@ void CGameCtnMediaClipViewer::CheckTriggers()
     m_HasLastPosition = true;
 
     if (!m_Context->HasMap()) return;
-    const u32 index = ClipGroup->FindTriggeredClip(m_Context->Grid.WorldToCell(position, m_Context->MapSize));
+    const GmNat3 cell = m_Context->Grid.WorldToCell(position + kAboveGround, m_Context->MapSize);
+    const u32 index = ClipGroup->FindTriggeredClip(cell);
     if (index == kNone || index == ClipGroupIndex) return;
     ClipGroupIndex = index;
     StartGroupClip(*ClipGroup->Clips[index]);
@@ -273,10 +276,7 @@ void CGameCtnMediaClipViewer::StartGroupClip(CGameCtnMediaClip& clip)
     ClipGroupClip = &clip;
     ClipGroupStartTime = ClipPlayer->GetTime();
     ClipGroupPlayer->SetEndCallback(MwBind<&CGameCtnMediaClipViewer::StopGroupPlayer>(*this));
-    ClipGroupPlayer->SetClip(&clip);
-    ClipGroupPlayer->SetLocalPlayerGameMobilId(ClipPlayer->EntryIdOfGhostIndex(0));
-    ClipGroupPlayer->Start();
-    ClipGroupPlayer->SetPlaySpeed(PlaySpeed);
+    ClipGroupPlayer->Show(&clip, PlaySpeed, ClipPlayer->EntryIdOfGhostIndex(0));
 }
 
 void CGameCtnMediaClipViewer::StopGroupPlayer()

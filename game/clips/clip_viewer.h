@@ -81,6 +81,7 @@ private:
     GmVec3 m_LastPosition;
     bool m_HasLastPosition = false;
     u32 m_LoopCount = 0;
+    u32 m_LastTickMs = 0;
 };
 template <>
 inline constexpr SMwEnum EnumOf<CGameCtnMediaClipViewer::EStatus> = { "Status", { "Running", "Exit", "Next" } };

@@ -217,18 +217,19 @@ TEST(MediaTriggerHits, AreThoseOfAPlainSearch)
             for (u32 i = 0; i < 40; ++i) trigger.Coords.push_back(pick());
             trigger.UpdateBox();
         }
+        const u32 excluded = round % 9, elsewhere = round % 2 ? 8 : kNoTriggeredClip;
         std::vector<SMediaPathPoint> path;
         std::vector<SMediaTriggerHit> expected;
         for (u32 i = 0; i < 300; ++i) {
             const GmNat3 cell = pick();
             path.push_back({ float(i), grid.CellCenterToWorld(cell) });
-            for (u32 clip = 0; clip < triggers.size(); ++clip) {
-                if (!triggers[clip].Contains(cell)) continue;
-                if (expected.empty() || expected.back().Clip != clip) expected.push_back({ float(i), clip });
-                break;
-            }
+            u32 clip = 0;
+            while (clip < triggers.size() && (clip == excluded || !triggers[clip].Contains(cell))) ++clip;
+            if (clip == triggers.size()) clip = elsewhere;
+            if (clip != kNoTriggeredClip && (expected.empty() || expected.back().Clip != clip))
+                expected.push_back({ float(i), clip });
         }
         EXPECT_GT(expected.size(), 10u);
-        EXPECT_EQ(FindTriggerHits(triggers, path, grid, kMapSize), expected);
+        EXPECT_EQ(FindTriggerHits(triggers, path, grid, kMapSize, excluded, elsewhere), expected);
     }
 }

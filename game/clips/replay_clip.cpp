@@ -27,7 +27,10 @@ std::vector<SMediaTriggerHit> FindTriggerHits(const CGameCtnMediaClipGroup& grou
     for (u32 i = 0; i < path.size(); ++i)
         path[i] = { float(samples.GetTime(i)) * kSecondsPerMs,
                     samples.IsRepeated(i) ? path[i - 1].Position : samples.GetPosition(i) };
-    return FindTriggerHits(group.Triggers, path, map.GetCells(), map.GetSize());
+    constexpr u32 kNowhere = 0xFFFFFFFF;
+    u32 elsewhere = group.FindTriggeredClip({ kNowhere, kNowhere, kNowhere });
+    if (elsewhere < group.Clips.size() && group.Clips[elsewhere]->Tracks.empty()) elsewhere = group.kNone; // a new one
+    return FindTriggerHits(group.Triggers, path, map.GetCells(), map.GetSize(), group.ExcludedClipIndex, elsewhere);
 }
 
 CMwNodRef<CGameCtnMediaClip> GetReplayClip(CGameCtnReplayRecord& replay, SMediaClipParts parts)
@@ -41,13 +44,15 @@ CMwNodRef<CGameCtnMediaClip> GetReplayClip(CGameCtnReplayRecord& replay, SMediaC
             const CFastString& login = ghost->Driver.Login;
             return login == local->GetLogin() || (profile && profile->EnsureAccountSettings().IsOwnLogin(login));
         };
-        media.LocalRun = u32(std::ranges::find_if(replay.Ghosts, isLocal) - replay.Ghosts.begin());
+        const auto found = std::ranges::find_if(replay.Ghosts, isLocal);
+        if (found != replay.Ghosts.end()) media.LocalRun = u32(found - replay.Ghosts.begin());
     }
     if (const CGameCtnChallenge* const map = replay.Ghosts.empty() ? nullptr : replay.GetChallenge()) {
         const bool hasEndRace = map->ClipGroupEndRace && map->ClipGroupEndRace->HasTracks();
         media.Group = hasEndRace ? map->ClipGroupEndRace.Get() : map->ClipGroupInGame.Get();
         if (media.Group && !map->Grid) return nullptr;
-        if (media.Group) media.Hits = FindTriggerHits(*media.Group, replay.Ghosts[0]->GetSamples(), *map->Grid);
+        const u32 leader = media.LocalRun < replay.Ghosts.size() ? media.LocalRun : 0;
+        if (media.Group) media.Hits = FindTriggerHits(*media.Group, replay.Ghosts[leader]->GetSamples(), *map->Grid);
     }
     return CreateClipFromReplay(media, parts);
 }

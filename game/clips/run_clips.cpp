@@ -4,6 +4,7 @@
 #include "core/text/format.h"
 #include "core/text/i18n.h"
 #include "game/clips/blocks/ghost.h"
+#include "game/clips/blocks/shoot.h"
 #include "game/clips/blocks/time.h"
 #include "game/clips/cameras/camera_game.h"
 #include "system/archive_nod.h"
@@ -62,7 +63,8 @@ CMwNodRef<CGameCtnMediaClip> CreateClipFromGhosts(std::span<const SMediaRun> run
                                                   SMediaRunLook look)
 {
     if (runs.empty()) return nullptr;
-    const float duration = runs[0].Duration;
+    float duration = 0;
+    for (const SMediaRun& run : runs) duration = std::max(duration, run.Start + run.Duration);
     const CMwNodRef<CGameCtnMediaClip> clip = new CGameCtnMediaClip;
     if (parts.WithTime) AddTimeTrack(*clip, duration);
     if (parts.WithCamera) AddCameraTrack(*clip, duration);
@@ -76,9 +78,8 @@ CMwNodRef<CGameCtnMediaClip> CreateClipFromGhosts(std::span<const SMediaRun> run
 static CMwNodRef<CGameCtnMediaClip> CopyClip(CGameCtnMediaClip& clip)
 {
     std::vector<CMwNod*> ghosts;
-    for (CGameCtnMediaBlock* block : clip.CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockGhost>))
-        if (CMwNod* const ghost = static_cast<CGameCtnMediaBlockGhost*>(block)->GhostModel.Nod())
-            ghosts.push_back(ghost);
+    for (CGameCtnMediaBlockGhost* const block : clip.CollectGhostBlocks())
+        if (CMwNod* const ghost = block->GhostModel.Nod()) ghosts.push_back(ghost);
     return CloneNodViaArchive(clip, ghosts);
 }
 
@@ -97,24 +98,53 @@ static size_t GetCopySize(CGameCtnMediaClip& clip)
     return copy.Bytes.size();
 }
 
-static void AddTriggeredClip(CGameCtnMediaClip& whole, CGameCtnMediaClip& triggered, float start, float end)
+// Its cameras go on to look at whom its author has seen there: those whom the film shows itself, and then those who
+// drive, first the one whom the replay follows.
+static std::vector<s32> NumberGhosts(const CGameCtnMediaClip& whole, const CGameCtnMediaClip& film, u32 runCount)
 {
-    const bool keepsPlaying = triggered.HasKeepPlayingTrack();
-    if (!keepsPlaying) end = std::min(end, triggered.GetBlocksEnd() + start);
+    const s32 shown = s32(whole.CollectGhostBlocks().size()), own = s32(film.CollectGhostBlocks().size());
+    const s32 local = s32(std::max(whole.LocalPlayerGhostId, 1u));
+    std::vector<s32> numbers = { 0 };
+    for (s32 i = 1; i <= own; ++i) numbers.push_back(shown + i);
+    if (runCount > 0) numbers.push_back(local);
+    for (s32 run = 1; run <= s32(runCount); ++run)
+        if (run != local) numbers.push_back(run);
+    return numbers;
+}
+
+// What belongs to the replay stays its own: who has driven there, and which parts of it a video shows.
+static void LeaveTheReplayItsOwn(CGameCtnMediaClip& film)
+{
+    for (CGameCtnMediaBlockGhost* const ghost : film.CollectGhostBlocks()) ghost->IsOfMap = true;
+    for (const auto& track : film.Tracks)
+        std::erase_if(track->Blocks,
+                      [](const auto& block) { return block->IsKindOf(ClassIdOf<CGameCtnMediaBlockShoot>); });
+    std::erase_if(film.Tracks, [](const auto& track) { return track->Blocks.empty(); });
+}
+
+static void AddFilm(CGameCtnMediaClip& whole, CGameCtnMediaClip& film, u32 runCount, float start, float end)
+{
+    const bool keepsPlaying = film.HasKeepPlayingTrack();
+    if (!keepsPlaying) end = std::min(end, film.GetBlocksEnd() + start);
     if (!(start < end)) return;
-    const CMwNodRef<CGameCtnMediaClip> copy = CopyClip(triggered);
+    const CMwNodRef<CGameCtnMediaClip> copy = CopyClip(film);
     if (!copy) return;
+    copy->RenumberGhosts(NumberGhosts(whole, *copy, runCount));
     copy->CropAll(0, end - start);
     copy->ShiftAll(start);
     copy->ExtendKeepPlayingTracks(end);
+    LeaveTheReplayItsOwn(*copy);
     whole.AppendTracksFrom(*copy);
 }
 
-// Strangers' runs may come into triggers many thousand times: what no longer fits is left out.
-static void AddTriggeredClips(CGameCtnMediaClip& whole, const SMediaReplay& replay)
+// One from the start, the others as they are met. Strangers' runs may come into triggers many thousand times: what no
+// longer fits is left out.
+static void AddFilms(CGameCtnMediaClip& whole, const SMediaReplay& replay, u32 runCount)
 {
     CFileBudget copies(0, 64 << 20);
     const auto& clips = replay.Group->Clips;
+    if (replay.Group->ExcludedClipIndex < clips.size())
+        AddFilm(whole, *clips[replay.Group->ExcludedClipIndex], runCount, 0, replay.Duration);
     std::vector<size_t> sizes(clips.size()); // 0: not known yet
     for (size_t i = 0; i < replay.Hits.size(); ++i) {
         const auto [time, index] = replay.Hits[i];
@@ -123,22 +153,28 @@ static void AddTriggeredClips(CGameCtnMediaClip& whole, const SMediaReplay& repl
         if (!copies.Take(sizes[index]))
             return Log("A replay triggers more clips than fit: the last ones are left out.");
         const float next = i + 1 < replay.Hits.size() ? replay.Hits[i + 1].Time : FLT_MAX;
-        AddTriggeredClip(whole, *clips[index], time, std::min(next, replay.Duration));
+        AddFilm(whole, *clips[index], runCount, time, std::min(next, replay.Duration));
     }
 }
 
 CMwNodRef<CGameCtnMediaClip> CreateClipFromReplay(const SMediaReplay& replay, SMediaClipParts parts)
 {
     const CMwNodRef<CGameCtnMediaClip> clip = new CGameCtnMediaClip;
+    u32 runCount = 0; // that can be seen: they come first, as cameras count
+    if (!replay.Runs.empty()) clip->LocalPlayerGhostId = 0;
+    for (u32 i = 0; i < replay.Runs.size(); ++i) {
+        const CMwNodRef<CGameCtnMediaTrack> track = CreateGhostTrack(replay.Runs[i], 0, replay.Duration);
+        if (track) ++runCount;
+        if (track && i == replay.LocalRun) clip->LocalPlayerGhostId = runCount;
+        clip->AddTrack(track.Get());
+    }
     if (parts.WithTime) AddTimeTrack(*clip, replay.Duration);
     if (parts.WithCamera && !replay.Runs.empty()) {
         CGameCtnMediaBlockCameraGame& camera = AddCameraTrack(*clip, replay.Duration);
-        if (!parts.WithTime && replay.LocalRun < replay.Runs.size()) camera.GhostId = replay.LocalRun + 1;
+        if (!parts.WithTime) camera.GhostId = clip->LocalPlayerGhostId;
     }
-    if (replay.Group) AddTriggeredClips(*clip, replay);
-    for (const SMediaRun& run : replay.Runs) clip->AddTrack(CreateGhostTrack(run, 0, replay.Duration).Get());
+    if (replay.Group) AddFilms(*clip, replay, runCount);
     for (const auto& track : clip->Tracks) track->IsKeepPlaying = false;
-    if (!replay.Runs.empty()) clip->LocalPlayerGhostId = 0;
     clip->SortTracks();
     return clip;
 }

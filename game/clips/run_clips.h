@@ -22,7 +22,7 @@ CMwNodRef<CGameCtnMediaTrack> CreateGhostTrack(const SMediaRun& run, float start
 struct SMediaClipParts {
     bool WithCamera = false, WithTime = false;
 };
-// As long as the first one. Null for no run.
+// Until the last one has arrived. Null for no run.
 CMwNodRef<CGameCtnMediaClip> CreateClipFromGhosts(std::span<const SMediaRun> runs, SMediaClipParts parts,
                                                   SMediaRunLook look = {});
 
@@ -31,7 +31,7 @@ struct SMediaReplay {
     std::vector<SMediaRun> Runs = {};
     u32 LocalRun = 0xFFFFFFFF;               // of the one who recorded it
     CGameCtnMediaClipGroup* Group = nullptr; // of the map
-    std::vector<SMediaTriggerHit> Hits = {}; // of the first run
+    std::vector<SMediaTriggerHit> Hits = {}; // of that run, or else the first one
 };
-// Also shows copies of the clips through whose triggers the first run leads.
+// Also shows copies of the clips of the map: the one that always plays, and those through whose triggers the run leads.
 CMwNodRef<CGameCtnMediaClip> CreateClipFromReplay(const SMediaReplay& replay, SMediaClipParts parts);

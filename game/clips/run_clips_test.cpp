@@ -3,7 +3,12 @@
 #include "core/chunk_rows.h"
 #include "core/log.h"
 #include "game/clips/blocks/ghost.h"
+#include "game/clips/blocks/shoot.h"
 #include "game/clips/blocks/time.h"
+#include "game/clips/cameras/camera_custom.h"
+#include "game/clips/replay_clip.h"
+#include "game/replays/race_ghost.h"
+#include "system/archive_nod.h"
 
 #include <gtest/gtest.h>
 
@@ -46,10 +51,11 @@ TEST(RunClips, ShowEachRunOnATrack)
     EXPECT_EQ(clip->LocalPlayerGhostId, 0u);
     constexpr u32 kKinds[] = { ClassIdOf<CGameCtnMediaBlockTime>, ClassIdOf<CGameCtnMediaBlockCameraGame>,
                                ClassIdOf<CGameCtnMediaBlockGhost>, ClassIdOf<CGameCtnMediaBlockGhost> };
+    constexpr float kEnds[] = { 22, 22, 11, 22 }; // whoever takes longer arrives, too
     for (u32 i = 0; i < 4; ++i) {
         ASSERT_EQ(clip->Tracks[i]->Blocks.size(), 1u);
         EXPECT_TRUE(clip->Tracks[i]->Blocks[0]->IsKindOf(kKinds[i]));
-        EXPECT_EQ(clip->Tracks[i]->GetEnd(), 10);
+        EXPECT_EQ(clip->Tracks[i]->GetEnd(), kEnds[i]);
     }
     EXPECT_EQ(clip->Tracks[2]->Name, u"Ghost:Ann");
     EXPECT_EQ(clip->Tracks[2]->Blocks[0]->GetStart(), 1);
@@ -85,6 +91,67 @@ TEST(RunClips, ShowWhatTheRunTriggered)
     EXPECT_EQ(static_cast<CGameCtnMediaBlockTimeSpeed*>(curves[0])->GetKeyAt(42).Speed, 2);
     EXPECT_FALSE(clip->HasKeepPlayingTrack());
     EXPECT_EQ(text->StartTime, 1) << "the map keeps its clips";
+}
+
+// A film of the map shows a ghost of its author, and cameras that go along with him, the driver and somebody else.
+TEST(RunClips, StayThoseOfTheirDriver)
+{
+    const auto newGhost = [](u32 seconds) {
+        const CMwNodRef<CGameCtnGhost> ghost = new CGameCtnGhost;
+        ghost->EditSamples().Period = 1000;
+        for (u32 i = 0; i < seconds; ++i) ghost->EditSamples().Add(std::vector<u8>(40));
+        return ghost;
+    };
+    const auto newTrack = [](CGameCtnMediaBlock& block) {
+        const CMwNodRef<CGameCtnMediaTrack> track = new CGameCtnMediaTrack;
+        track->InsertBlock(0, block);
+        return track;
+    };
+    const CMwNodRef<CGameCtnMediaClip> film = new CGameCtnMediaClip;
+    const CMwNodRef<CGameCtnMediaBlockGhost> author = new CGameCtnMediaBlockGhost;
+    author->GhostModel = newGhost(5).Get();
+    author->EndTime = 5;
+    const CMwNodRef<CGameCtnMediaBlockCameraCustom> camera = new CGameCtnMediaBlockCameraCustom;
+    camera->Keys.Keys.resize(4);
+    for (s32 i = 0; i < 4; ++i) camera->Keys.Keys[u32(i)].Time = float(i), camera->Keys.Keys[u32(i)].Anchor = i;
+    for (CGameCtnMediaBlock* const block :
+         { static_cast<CGameCtnMediaBlock*>(author.Get()), static_cast<CGameCtnMediaBlock*>(camera.Get()),
+           static_cast<CGameCtnMediaBlock*>(new CGameCtnMediaBlockShoot) })
+        film->AddTrack(newTrack(*block).Get());
+    const CMwNodRef<CGameCtnMediaClipGroup> group = new CGameCtnMediaClipGroup;
+    group->AddClip(film.Get());
+
+    const CMwNodRef<CGameCtnGhost> other = newGhost(20), driver = newGhost(20);
+    const SMediaReplay replay{ .Duration = 20,
+                               .Runs = { MakeMediaRun(*other), MakeMediaRun(*driver) },
+                               .LocalRun = 1,
+                               .Group = group.Get(),
+                               .Hits = { { 10, 0 } } };
+    const CMwNodRef<CGameCtnMediaClip> made = CreateClipFromReplay(replay, { .WithCamera = true });
+    const auto clip = CloneNodViaArchive(*made, std::array<CMwNod*, 2>{ other.Get(), driver.Get() });
+    EXPECT_EQ(clip->LocalPlayerGhostId, 2u);
+    EXPECT_EQ(clip->GetGhosts(), (std::vector{ other, driver }));
+    EXPECT_TRUE(clip->CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockShoot>).empty());
+    const auto cameras = clip->CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockCameraCustom>);
+    ASSERT_EQ(cameras.size(), 1u);
+    std::vector<s32> anchors;
+    for (const auto& key : static_cast<CGameCtnMediaBlockCameraCustom*>(cameras[0])->Keys.Keys)
+        anchors.push_back(key.Anchor);
+    EXPECT_EQ(anchors, (std::vector{ 0, 3, 2, 1 }));
+
+    group->ExcludedClipIndex = 0; // it plays all the time
+    const CMwNodRef<CGameCtnMediaClip> whole = CreateClipFromReplay(replay, {});
+    EXPECT_EQ(whole->CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockCameraCustom>)[0]->GetStart(), 0);
+
+    // A friend's run beside one whose first five seconds were cut away.
+    for (CGameCtnMediaBlockGhost* const ghost : clip->CollectGhostBlocks())
+        if (!ghost->IsOfMap) ghost->StartOffset = 5, ghost->EndTime = 15;
+    const CMwNodRef<CGameCtnGhost> friends[] = { newGhost(12) };
+    clip->AddGhosts(friends);
+    const CGameCtnMediaBlockGhost& added = *clip->CollectGhostBlocks().back();
+    EXPECT_EQ(added.StartTime, 0);
+    EXPECT_EQ(added.StartOffset, 5);
+    EXPECT_NEAR(added.EndTime, 7, 0.001f);
 }
 
 TEST(RunClips, LeaveOutWhatWouldFillTheMemory)

@@ -6,8 +6,6 @@
 
 namespace {
 
-constexpr u32 kNoClip = 0xFFFFFFFF;
-
 struct SHash {
     size_t operator()(const GmNat3& cell) const { return cell.x * 73856093u ^ cell.y * 19349663u ^ cell.z * 83492791u; }
 };
@@ -16,9 +14,8 @@ struct SHash {
 
 std::vector<SMediaTriggerHit> FindTriggerHits(std::span<const SGameCtnMediaClipTrigger> triggers,
                                               std::span<const SMediaPathPoint> path, const SGameCtnGrid& grid,
-                                              const GmNat3& mapSize)
+                                              const GmNat3& mapSize, u32 excluded, u32 elsewhere)
 {
-    constexpr GmVec3 kAboveGround{ 0, 0.6f, 0 };
     // A run comes into far fewer cells than triggers may have.
     std::unordered_map<GmNat3, u32, SHash> clips;
     clips.max_load_factor(0.25f);
@@ -31,7 +28,7 @@ std::vector<SMediaTriggerHit> FindTriggerHits(std::span<const SGameCtnMediaClipT
             clipOfPoint.push_back(clipOfPoint.back());
             continue;
         }
-        const auto place = clips.try_emplace(cell, kNoClip).first;
+        const auto place = clips.try_emplace(cell, kNoTriggeredClip).first;
         last = &place->first;
         clipOfPoint.push_back(&place->second);
     }
@@ -41,15 +38,19 @@ std::vector<SMediaTriggerHit> FindTriggerHits(std::span<const SGameCtnMediaClipT
     const auto isNear = [min = met.BoxMin, max = met.BoxMax](const GmNat3& cell) {
         return cell.y - min.y <= max.y - min.y && cell.x - min.x <= max.x - min.x && cell.z - min.z <= max.z - min.z;
     };
-    for (u32 clip = 0; clip < triggers.size(); ++clip)
+    for (u32 clip = 0; clip < triggers.size(); ++clip) {
+        if (clip == excluded) continue;
         for (const GmNat3& cell : triggers[clip].Coords) {
             const auto found = isNear(cell) ? clips.find(cell) : clips.end();
-            if (found != clips.end() && found->second == kNoClip) found->second = clip;
+            if (found != clips.end() && found->second == kNoTriggeredClip) found->second = clip;
         }
+    }
+    for (auto& [cell, clip] : clips)
+        if (clip == kNoTriggeredClip) clip = elsewhere;
 
     std::vector<SMediaTriggerHit> hits;
     for (size_t i = 0; i < path.size(); ++i)
-        if (*clipOfPoint[i] != kNoClip && (hits.empty() || hits.back().Clip != *clipOfPoint[i]))
+        if (*clipOfPoint[i] != kNoTriggeredClip && (hits.empty() || hits.back().Clip != *clipOfPoint[i]))
             hits.push_back({ path[i].Time, *clipOfPoint[i] });
     return hits;
 }

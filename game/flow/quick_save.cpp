@@ -25,14 +25,6 @@
 
 static constexpr s32 kAutosavesFolder = 7;
 
-// Of the blocks as a file would hold them now.
-static SMd5 GetBlocksDigest(CGameCtnChallenge& map)
-{
-    CClassicBufferMemory content;
-    CSystemArchiveNod::SaveNodToBuffer(content, map, kSaveForReading, nullptr);
-    return map.BlocksDigest;
-}
-
 CMwNodRef<CGameCtnGhost> FindPlayerBestGhost(const CGameCtnApp& app, bool isFormer)
 {
     const CGamePlayerInfo* const player = app.Game.LocalPlayer.Get();

@@ -9,7 +9,6 @@
 #include "game/application/media_context.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/replays.h"
-#include "game/application/run_cameras.h"
 #include "game/application/switcher.h"
 #include "game/clips/clip.h"
 #include "game/clips/media_context.h"
@@ -65,7 +64,6 @@ void CClipOnStage::Play(CGameCtnMediaClipViewer::EInputMode input, bool isOnce, 
     if (!Clip) return;
     using enum CGameCtnMediaClipViewer::EEndMode;
     const CMwNodRef<CGameCtnMediaContext> context = CreateMediaContext(m_App);
-    context->CameraSet = GetRunCameras(m_App);
     context->IsBench = owner;
     m_Viewer->Owner = owner;
     m_Viewer->InputMode = input;
@@ -126,7 +124,6 @@ CMwRoutine CGameFlow::ShootClip(CMwNodRef<CGameCtnMediaClip> clip)
 {
     if (!clip) co_return;
     const CMwNodRef<CGameCtnMediaContext> context = CreateMediaContext(App);
-    context->CameraSet = GetRunCameras(App);
     const auto params = CGameCtnMediaShootParams::GetOfProfile(App.Game.Profile.Get());
     co_await ::ShootClip({ .Clip = clip, .Context = context, .Params = params, .Ranges = GetShootRanges(*clip) });
 }

@@ -63,12 +63,13 @@ std::optional<SPlaygroundResult> KeepRunResult(CGameCtnApp& app)
 }
 
 // Whoever cuts the films of the map sees it there, also on the next day, for as long as the course is the same.
-static void KeepForCutScenes(const CGameCtnChallenge& map, CGameCtnGhost& run)
+static void KeepForCutScenes(CGameCtnChallenge& map, CGameCtnGhost& run)
 {
     map.ChallengeParameters->RaceValidateGhost = &run;
     CSystemFid* const file =
         UserFolders().FindFid(kDefaultGhostsFolder, GetDefaultGhostFileName(map.MapName, true), true);
     if (!file) return;
+    run.GhostTag = GetCourseTag(map);
     CSystemArchiveNod::SaveNodToFid(*file, run, kSaveCompressed | kSaveForReading);
     file->UnlinkNod();
 }
@@ -90,7 +91,7 @@ void KeepValidation(CGameCtnApp& app)
 void KeepRunForCutScenes(CGameCtnApp& app)
 {
     const CMwNodRef<CGameCtnEditor> editor = app.Editor;
-    const CGameCtnChallenge* const map = app.GetChallenge();
+    CGameCtnChallenge* const map = app.GetChallenge();
     const CMwNodRef<CGameCtnGhost> run = FindPlayerBestGhost(app, false);
     if (editor && editor->GetStatus() == EEditorStatus::EditEndRaceReplay && map && run) KeepForCutScenes(*map, *run);
 }

@@ -198,12 +198,6 @@ void CTrackerCameras::Show()
     if (!ControlCamFree || !m_Editor.GameCamera) return;
     SGameCameraState view;
     ControlCamFree->GetCameraState(&view);
-    SMediaBlockContext& clip = m_Editor.MediaClipPlayer->GetBlockContext();
-    if (!IsFree() && clip.HasCameraShot) {
-        view = clip.CameraShot;
-        const auto [timeMs, period] = m_Editor.MediaClipPlayer->GetTimeMsAndStep();
-        clip.CameraMaster->Update(u32(timeMs), period);
-        clip.CameraMaster->ApplyGlobalEffects(&view);
-    }
+    if (!IsFree()) m_Editor.MediaClipPlayer->ChangeView(&view);
     m_Editor.GameCamera->SetCameraState(view);
 }

@@ -2,9 +2,7 @@
 #include "game/application/files.h"
 #include "game/application/maps/translated.h"
 #include "game/clips/replay_clip.h"
-#include "game/map/cells.h"
 #include "game/map/document/challenge.h"
-#include "game/map/grid/map_grid.h"
 #include "game/media_tracker/clip_files.h"
 #include "game/media_tracker/editor.h"
 #include "game/media_tracker/tasks.h"
@@ -20,9 +18,8 @@ static CClipPlace GetClipPlace(const CGameCtnZizuzUzeveda& editor)
 {
     const CGameCtnChallenge* const map = editor.GetMap();
     const SGameCtnMediaClipTrigger* const trigger = editor.GetTrigger();
-    if (!trigger || !trigger->HasCoord()) return FindClipPlace(map, editor.ZizuzUzevedaContext->Clip);
-    const SGameCtnGrid& cells = map && map->Grid ? map->Grid->GetCells() : g_GameCtnGrid;
-    return trigger->GetLocation(cells.SquareSize, cells.SquareHeight);
+    const bool hasCell = trigger && trigger->HasCoord();
+    return hasCell ? FindClipPlace(map, *trigger) : FindClipPlace(map, editor.ZizuzUzevedaContext->Clip);
 }
 
 static CGameDialogs* GetDialogs(const CGameCtnZizuzUzeveda& editor)
@@ -58,6 +55,7 @@ CMwRoutine ExportClip(CMwNodRef<CGameCtnZizuzUzeveda> editor)
 void CGameCtnZizuzUzeveda::ButImportClip()
 {
     if (!CanEdit() || !ZizuzUzevedaContext->CanImport || !GetDialogs(*this)) return;
+    UserFolders().Refresh(kReplaysFolder, true); // the user may just have put it there
     GetDialogs(*this)->DoDialogOpen({ .Kind = kReplaysFolder, .ClassId = ClassIdOf<CGameCtnMediaClip> },
                                     { .Message = Translated(u"Import clip as..."),
                                       .Path = u"Clips\\",
@@ -70,12 +68,12 @@ void CGameCtnZizuzUzeveda::ButImportClip_OnOk()
     if (!CanEdit() || !ZizuzUzevedaContext->CanImport || !dialogs) return;
     const CMwNodRef<CMwNod> nod = LoadClipFile(dialogs->GetPath(), dialogs->GetChosenName());
     if (!nod || !nod->IsKindOf(ClassIdOf<CGameCtnMediaClip>)) return ShowMessage(u"Could not import clip");
-    const auto tracks = CopyTracksOfFile(static_cast<CGameCtnMediaClip&>(*nod), GetClipPlace(*this));
+    const auto tracks = CopyTracksOfFile(static_cast<CGameCtnMediaClip&>(*nod), GetClipPlace(*this), GetMap());
     TakeGhostsOf(tracks);
-    for (const auto& track : tracks) {
+    for (const auto& track : tracks) // beside those that were there, not beside each other
         std::erase_if(track->Blocks, [&](const auto& block) { return !CanInsertBlockKind(-1, block->GetClassId()); });
+    for (const auto& track : tracks)
         if (!track->Blocks.empty()) EditedClip->AddTrack(track.Get());
-    }
     EditedClip->SortTracks();
     OnClipChanged();
     Select(-1);
@@ -84,6 +82,7 @@ void CGameCtnZizuzUzeveda::ButImportClip_OnOk()
 void CGameCtnZizuzUzeveda::ButImportGhosts()
 {
     if (!CanEdit() || !ZizuzUzevedaContext->CanImport || !GetDialogs(*this)) return;
+    UserFolders().Refresh(kReplaysFolder, true); // the user may just have put it there
     GetDialogs(*this)->DoDialogOpen({ .Kind = kReplaysFolder, .ClassId = ClassIdOf<CGameCtnReplayRecord> },
                                     { .Message = Translated(u"Import ghosts..."),
                                       .OnValidate = { *this, &CGameCtnZizuzUzeveda::ButImportGhosts_OnOk } });

@@ -193,20 +193,24 @@ void RemoveInnerKeys(CGameCtnMediaBlock& block)
     for (u32 count = block.GetKeyCount(); count > 2; --count) block.RemoveKey(1);
 }
 
+// Before the first and after the last key, both are that one.
+static SKeySpan FindKeysAround(const CGameCtnMediaBlock& block, float time)
+{
+    std::vector<float> times;
+    for (u32 key = 0; key < block.GetKeyCount(); ++key) times.push_back(block.GetKeyTime(key));
+    SKeySpan span;
+    FindKeyInterval({ times.data(), sizeof(float), u32(times.size()) }, time, &span);
+    return span;
+}
+
 u32 GetNextKey(const CGameCtnMediaBlock& block, s32 key, float time)
 {
-    const u32 count = block.GetKeyCount();
-    u32 next = u32(key + 1);
-    if (key < 0)
-        while (next < count && block.GetKeyTime(next) <= time) ++next;
-    return next < count ? next : 0;
+    if (key < 0) return FindKeysAround(block, time).Next;
+    return u32(key) + 1 < block.GetKeyCount() ? u32(key) + 1 : 0;
 }
 
 u32 GetPreviousKey(const CGameCtnMediaBlock& block, s32 key, float time)
 {
-    const u32 count = block.GetKeyCount();
-    u32 end = key < 0 ? count : u32(key);
-    if (key < 0)
-        while (end > 0 && block.GetKeyTime(end - 1) > time) --end;
-    return (end > 0 ? end : std::max(count, 1u)) - 1;
+    if (key < 0) return FindKeysAround(block, time).Prev;
+    return (key > 0 ? u32(key) : std::max(block.GetKeyCount(), 1u)) - 1;
 }

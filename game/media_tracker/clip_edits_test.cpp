@@ -109,6 +109,9 @@ TEST(ClipEdits, KeysFollowEachOtherRoundAndRound)
     EXPECT_EQ(GetPreviousKey(*block, 0, 0), 2u);
     EXPECT_EQ(GetNextKey(*block, -1, 1.5f), 2u);
     EXPECT_EQ(GetPreviousKey(*block, -1, 1.5f), 1u);
+    EXPECT_EQ(GetNextKey(*block, -1, 0), 0u);
+    EXPECT_EQ(GetNextKey(*block, -1, 7), 2u);
+    EXPECT_EQ(GetPreviousKey(*block, -1, -1), 0u);
 }
 
 TEST(ClipEdits, GhostsShowTheSameAfterACut)
@@ -206,6 +209,14 @@ TEST(ClipFiles, CamerasKeepTheirPlaceAtTheStartOfAnotherMap)
         const GmIso4 after = seenFromStart(*to, *other);
         EXPECT_LT(Length(after.Transl - before.Transl), 1e-3f);
         EXPECT_LT(Length(after.GetAxisZ() - before.GetAxisZ()), 1e-3f);
+    }
+    // What a replay has brought into a file lies in the world, also for an intro; and the other way round.
+    const CClipPlace none, start = FindClipPlace(from.Get(), EMapClip::Intro);
+    for (const bool isOfReplay : { true, false }) {
+        const auto made = MakeClipForFile(*clip, isOfReplay ? none : start);
+        const auto tracks = CopyTracksOfFile(*made, isOfReplay ? start : none, from.Get());
+        const auto& view = static_cast<CGameCtnMediaBlockCameraCustom&>(*tracks[0]->Blocks[0]).Keys.Keys[0].Value;
+        EXPECT_LT(Length(view.Pos - camera->Keys.Keys[0].Value.Pos), 1e-3f);
     }
     EXPECT_FALSE(FindClipPlace(to.Get(), EMapClip::Podium));
     EXPECT_FALSE(LoadClipFile(u"Clips\\", u"C.Clip.Kvz"));

@@ -11,6 +11,13 @@
 
 constexpr std::string_view kEnding = ".Clip.Kvz";
 
+using EOrigin = CGameCtnMediaClip::EOrigin;
+
+static const SGameCtnGrid& GetCells(const CGameCtnChallenge* map)
+{
+    return map && map->Grid ? map->Grid->GetCells() : g_GameCtnGrid;
+}
+
 CClipPlace FindClipPlace(const CGameCtnChallenge* map, EMapClip kind)
 {
     if (!map) return {};
@@ -19,8 +26,18 @@ CClipPlace FindClipPlace(const CGameCtnChallenge* map, EMapClip kind)
     if (kind == EMapClip::Podium)
         if (const auto podiums = map->GetPodiumBlocks(); podiums.size() == 1) block = podiums[0];
     if (!block) return {};
-    const SGameCtnGrid& cells = map->Grid ? map->Grid->GetCells() : g_GameCtnGrid;
-    return { { block->GetLocation(cells).Transl, { 0, DirectionToAngle(block->Dir), 0 } } };
+    CClipPlace place;
+    place.emplace(block->GetLocation(GetCells(map)).Transl, GmVec3{ 0, DirectionToAngle(block->Dir), 0 });
+    place.Origin = kind == EMapClip::Intro ? EOrigin::Start : EOrigin::Podium;
+    return place;
+}
+
+CClipPlace FindClipPlace(const CGameCtnChallenge* map, const SGameCtnMediaClipTrigger& trigger)
+{
+    CClipPlace place;
+    place.emplace(trigger.GetLocation(GetCells(map).SquareSize, GetCells(map).SquareHeight));
+    place.Origin = EOrigin::Cell;
+    return place;
 }
 
 CMwNodRef<CGameCtnMediaClip> MakeClipForFile(CGameCtnMediaClip& clip, const CClipPlace& place)
@@ -29,15 +46,20 @@ CMwNodRef<CGameCtnMediaClip> MakeClipForFile(CGameCtnMediaClip& clip, const CCli
     if (!copy) return {};
     if (place) copy->TransformPositions({ place->Position * -1, place->Angles * -1, false });
     const CMwNodRef<CGameCtnMediaClip> file = new CGameCtnMediaClip; // without what else the clip has
+    file->Origin = place.Origin;
     file->AppendTracksFrom(*copy);
     file->SortTracks();
     return file;
 }
 
-std::vector<CMwNodRef<CGameCtnMediaTrack>> CopyTracksOfFile(CGameCtnMediaClip& clip, const CClipPlace& place)
+std::vector<CMwNodRef<CGameCtnMediaTrack>> CopyTracksOfFile(CGameCtnMediaClip& clip, CClipPlace place,
+                                                            const CGameCtnChallenge* map)
 {
     const CMwNodRef<CGameCtnMediaClip> copy = CloneNodViaArchive(clip);
     if (!copy) return {};
+    if (clip.Origin == EOrigin::World) place.reset();
+    if (!place && clip.Origin == EOrigin::Start) place = FindClipPlace(map, EMapClip::Intro);
+    if (!place && clip.Origin == EOrigin::Podium) place = FindClipPlace(map, EMapClip::Podium);
     if (place) copy->TransformPositions({ place->Position, place->Angles, true });
     return { copy->Tracks.begin(), copy->Tracks.end() };
 }

@@ -10,12 +10,17 @@ class CGameCtnGhost;
 
 // Clips go from one map to another by files. What they show lies there as it is seen from a place of the map, if that
 // has one.
-using CClipPlace = std::optional<SGameCtnMediaClipTrigger::SLocation>;
+struct CClipPlace : std::optional<SGameCtnMediaClipTrigger::SLocation> {
+    using optional::optional;
+    CGameCtnMediaClip::EOrigin Origin = CGameCtnMediaClip::EOrigin::World;
+};
 CClipPlace FindClipPlace(const CGameCtnChallenge* map, EMapClip kind);
+CClipPlace FindClipPlace(const CGameCtnChallenge* map, const SGameCtnMediaClipTrigger& trigger); // of its cell
 
 // Copies of what there is: for a file, and of one for the map.
 CMwNodRef<CGameCtnMediaClip> MakeClipForFile(CGameCtnMediaClip& clip, const CClipPlace& place);
-std::vector<CMwNodRef<CGameCtnMediaTrack>> CopyTracksOfFile(CGameCtnMediaClip& clip, const CClipPlace& place);
+std::vector<CMwNodRef<CGameCtnMediaTrack>> CopyTracksOfFile(CGameCtnMediaClip& clip, CClipPlace place,
+                                                            const CGameCtnChallenge* map = nullptr);
 std::vector<CMwNodRef<CGameCtnGhost>> CopyGhostsOfFile(CMwNod& nod); // of a ghost or a replay
 
 // Folders are those below the user's replays.

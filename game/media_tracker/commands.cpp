@@ -304,6 +304,7 @@ void CGameCtnZizuzUzeveda::ClipRemove_Ok()
     const s32 clip = GetSelection().Clip;
     if (!CanEdit() || !GetTrigger()) return;
     StopPlaying();
+    if (Screen) Screen->ForgetCopyOf(*EditedClip);
     EditedClipGroup->RemoveClip(u32(clip));
     MarkModified();
     SetSelection({ -1 });

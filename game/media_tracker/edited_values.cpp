@@ -47,8 +47,8 @@ template <class Conversion, class Field> using CShown = decltype(Conversion::Rea
 
 // clang-format off
 #define SHOWN(field, Conversion) CShown<Conversion, decltype(std::declval<Self&>().field)>
-#define EDITED(name, field, Conversion) \
-    { .Owner = &ClassInfo, .Name = #name, .Type = ParamKind<SHOWN(field, Conversion)>, .Enum = EnumOfValue<SHOWN(field, Conversion)>, \
+#define EDITED(name, field, Conversion, ...) \
+    { .Owner = &ClassInfo, .Name = #name, .Type = ParamKind<SHOWN(field, Conversion)>, .Enum = EnumOfValue<SHOWN(field, Conversion)>, __VA_ARGS__ \
       .Get = { [](CMwNod& nod, SMwParamValue& out) { out.Store(Conversion::Read(static_cast<Self&>(nod).field)); }, \
                ParamKind<SHOWN(field, Conversion)> }, \
       .Set = { [](CMwNod& nod, const void* value) { \
@@ -71,8 +71,9 @@ template <class Conversion, class Field> using CShown = decltype(Conversion::Rea
     EDITED(CamUseAnchorOrientation##suffix, record.UseAnchorOrientation, SPlain)
 #define COLORS(suffix, record) \
     EDITED(FxColorsInverseRGB##suffix, record.InverseRGB, SPlain), EDITED(FxColorsHue##suffix, record.Hue, SPlain), \
-    EDITED(FxColorsSaturation##suffix, record.Saturation, SPlain), EDITED(FxColorsBrightness##suffix, record.Brightness, SPlain), \
-    EDITED(FxColorsContrast##suffix, record.Contrast, SPlain), EDITED(FxColorsModulateR##suffix, record.Modulate.r, SPlain), \
+    EDITED(FxColorsSaturation##suffix, record.Saturation, SPlain, .Min = -1, .Max = 1,), \
+    EDITED(FxColorsBrightness##suffix, record.Brightness, SPlain, .Min = -1, .Max = 1,), \
+    EDITED(FxColorsContrast##suffix, record.Contrast, SPlain, .Min = -1, .Max = 1,), EDITED(FxColorsModulateR##suffix, record.Modulate.r, SPlain), \
     EDITED(FxColorsModulateG##suffix, record.Modulate.g, SPlain), EDITED(FxColorsModulateB##suffix, record.Modulate.b, SPlain)
 
 MW_PART_TABLE(CEditedValues, [](CGameCtnZizuzUzeveda& editor) { return editor.Values.get(); }) = { 0x100, {
@@ -110,8 +111,8 @@ MW_PART_TABLE(CEditedValues, [](CGameCtnZizuzUzeveda& editor) { return editor.Va
     EDITED(GlobalSoundVolume, Volumes.GlobalSoundVolume, SPlain),
     EDITED(TransFadeOpacity, Fade.Opacity, SPlain),
     EDITED(StereoSepUpToMax, Stereo.Separation, SPlain),
-    EDITED(StereoScreenDist, Stereo.ScreenDist, SPlain),
-    EDITED(DofFocusZ, Focus.FocusZ, SPlain),
+    EDITED(StereoScreenDist, Stereo.ScreenDist, SPlain, .Min = 0, .Max = 100,),
+    EDITED(DofFocusZ, Focus.FocusZ, SPlain, .Min = 0, .Max = 100,),
     EDITED(DofLensSize, Focus.LensSize, SPlain),
     VECTOR(DofTargetPos, , Focus.TargetPos),
     EDITED(ToneMapExposure, Tone.Exposure, SPlain),

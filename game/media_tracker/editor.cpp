@@ -65,6 +65,12 @@ bool CGameCtnZizuzUzeveda::IsModal() const
            EditionMode == kFurtherModal;
 }
 
+float CGameCtnZizuzUzeveda::GetUsualLength() const
+{
+    const EMapClip clip = ZizuzUzevedaContext ? ZizuzUzevedaContext->Clip : EMapClip::None;
+    return clip == EMapClip::None ? 0 : clip == EMapClip::Podium ? 15 : 3;
+}
+
 bool CGameCtnZizuzUzeveda::IsBusy() const { return IsModal() || (BlockEditor && BlockEditor->IsBusy()); }
 
 CGameCtnChallenge* CGameCtnZizuzUzeveda::GetMap() const
@@ -275,12 +281,9 @@ void CGameCtnZizuzUzeveda::ReloadClip()
     player.DetachEdMediaTracks();
     CGameCtnMediaBlockGhost* reference = nullptr;
     if (EditedClip && ZizuzUzevedaGhostRefIndex < GhostList.size()) {
-        const float entry = GetEntryTime(*this, *GhostList[ZizuzUzevedaGhostRefIndex]);
-        const CMwNodRef<CGameCtnMediaBlockTime> time = new CGameCtnMediaBlockTime;
-        time->Keys.Keys = { { 0, entry, 1 }, { kLong, entry + kLong, 1 } };
-        player.AddEdMediaTrack(*MakeTrack(*time));
+        const float ahead = EditedClip->GameTimeAhead = GetEntryTime(*this, *GhostList[ZizuzUzevedaGhostRefIndex]);
         const auto add = [&](CGameCtnGhost& ghost) -> CGameCtnMediaBlockGhost* {
-            const auto track = CreateGhostTrack(MakeMediaRun(ghost));
+            const auto track = CreateGhostTrack(MakeMediaRun(ghost), -ahead);
             if (!track) return nullptr;
             player.AddEdMediaTrack(*track);
             return static_cast<CGameCtnMediaBlockGhost*>(track->Blocks[0].Get());
@@ -292,10 +295,9 @@ void CGameCtnZizuzUzeveda::ReloadClip()
         camera->StartTime = -kLong, camera->EndTime = kLong;
         player.AddEdMediaTrack(*MakeTrack(*camera));
     }
-    player.SetClip(EditedClip.Get());
     m_Ghosts = CollectGhosts();
-    if (!EditedClip) return;
-    player.Start();
+    if (!EditedClip) return player.SetClip(nullptr);
+    player.Show(EditedClip.Get(), 0);
     const CGameMobil* const local = reference ? reference->GetSceneGhost() : nullptr;
     if (local) player.SetLocalPlayerGameMobilId(local->GameMobilId);
 }
@@ -411,10 +413,11 @@ bool CGameCtnZizuzUzeveda::IsKindOfOtherTrack(s32 track, u32 kind) const
 {
     const u32 exclusive = GetMediaBlockKind(kind).ExclusiveClassId;
     if (exclusive == SMediaBlockKind::kNone || !EditedClip) return false;
-    for (u32 i = 0; i < EditedClip->Tracks.size(); ++i)
-        for (const auto& block : EditedClip->Tracks[i]->Blocks)
-            if (s32(i) != track && block->IsKindOf(exclusive)) return true;
-    return false;
+    const auto holdsKind = [exclusive](const CMwNodRef<CGameCtnMediaTrack>& each) {
+        return std::ranges::any_of(each->Blocks, [=](const auto& block) { return block->IsKindOf(exclusive); });
+    };
+    const auto& tracks = EditedClip->Tracks; // of a replay, with films of its map, several hold it
+    return !(u32(track) < tracks.size() && holdsKind(tracks[u32(track)])) && std::ranges::any_of(tracks, holdsKind);
 }
 
 void CGameCtnZizuzUzeveda::InsertNewBlock(s32 trackIndex, u32 kind)

@@ -102,6 +102,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     void OnClipRow(u32 row) { SetSelection({ s32(row) }); }
     void OnTrackRow(u32 row) { Select(s32(row)); }
     void OnTrackPage(u32 page);
+    float GetUsualLength() const; // of the map's intro and podium, in seconds; 0: as long as its blocks
     bool HasClipCamera() const { return IsCameraClip && EditedClip && EditedClip->HasCameraBlock(); }
     CGameCtnChallenge* GetMap() const; // null for none
 

@@ -100,6 +100,19 @@ TEST_F(MediaTracker, CommandsRunInTheNextFrameInTheirOrder)
     EXPECT_EQ(Selected().Key, 2);
 }
 
+// Whoever had it before has hidden its screen.
+TEST_F(MediaTracker, ItsViewHasASizeEachTime)
+{
+    Open();
+    const GmRect first = Editor->GetViewRect();
+    EXPECT_GT(first.XMax, first.XMin);
+    for (u32 i = 0; i < 2; ++i) {
+        Open();
+        EXPECT_EQ(Editor->GetViewRect().XMax, first.XMax);
+        EXPECT_EQ(Editor->GetViewRect().YMin, first.YMin);
+    }
+}
+
 TEST_F(MediaTracker, TimesSnapToFramesAndLetGoOfTheKey)
 {
     Add<CGameCtnMediaBlockTime>(0, 4);
@@ -376,6 +389,24 @@ TEST_F(MediaTracker, CamerasFollowTheirPlayersWhoeverComesOrGoes)
     const auto cameras = Clip->CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockCameraCustom>);
     ASSERT_EQ(cameras.size(), 1u);
     EXPECT_EQ(static_cast<CGameCtnMediaBlockCameraCustom*>(cameras[0])->Keys.Keys[0].Target, 4);
+}
+
+// As a replay has them that has met films of its map: each goes on, and all of them go into a file and back.
+TEST_F(MediaTracker, SeveralTracksOfCamerasStayAsTheyAre)
+{
+    constexpr u32 kCamera = ClassIdOf<CGameCtnMediaBlockCameraCustom>;
+    for (u32 i = 0; i < 2; ++i) Add<CGameCtnMediaBlockCameraCustom>(0, 4);
+    Add<CGameCtnMediaBlockText>(0, 4);
+    Open();
+    for (const auto& [track, takesCameras] : { std::pair(0, true), { 1, true }, { 2, false }, { -1, false } })
+        EXPECT_EQ(Editor->CanInsertBlockKind(track, kCamera), takesCameras) << track;
+    Set("ButExportClip");
+    Answer("ButtonSave");
+    for (u32 i = 0; i < 3; ++i) Editor->RemoveTrack(0);
+    Set("ButImportClip");
+    Game->BasicDialogs->String = u"Clip.Clip.Kvz";
+    Answer("ButtonSave");
+    EXPECT_EQ(Clip->CollectBlocksOfKind(kCamera).size(), 2u);
 }
 
 TEST_F(MediaTracker, AClipStopsWhicheverWayItPlays)

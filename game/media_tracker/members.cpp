@@ -120,6 +120,7 @@ CFastStringInt GetFileName(const CSystemPackDesc* file)
 }
 
 void KeepAsIs(Editor&) {}
+void SwitchOffBlock(Editor& editor) { editor.GetSelectedBlock()->SwitchOff(); } // the next frame shows it as it is now
 
 void Rename(Editor& editor, const char* list, s32 row)
 {
@@ -292,7 +293,7 @@ MW_PART_TABLE(SMediaTrackerMembers, [](Editor& editor) { return &editor; }) = { 
     OF_BLOCK(bool, GhostNoDamage, CGameCtnMediaBlockGhost, NoDamage),
     OF_BLOCK_THEN(bool, GhostNoLight, CGameCtnMediaBlockGhost, NoLight, false, &Editor::ReattachGhost),
     OF_BLOCK(bool, GhostForceTeamColor, CGameCtnMediaBlockGhost, ForceTeamColor),
-    OF_BLOCK(CFastStringInt, DrovalinkURL, CGameCtnMediaBlockDrovalink, Url),
+    OF_BLOCK_THEN(CFastStringInt, DrovalinkURL, CGameCtnMediaBlockDrovalink, Url, CFastStringInt(), SwitchOffBlock),
     OF_BLOCK_THEN(CFastStringInt, FxCameraMapFileName, CGameCtnMediaBlockFxCameraMap, FileName, CFastStringInt(), ReloadPicture),
     DOES(ButFxCameraMapReloadFile, ReloadPicture(e)),
     OF_BLOCK(u32, ColoringCapturableIndex, CGameCtnMediaBlockColoringCapturable, CapturableIndex),

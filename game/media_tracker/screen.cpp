@@ -86,6 +86,12 @@ public:
             m_Editor.OnClipChanged();
     }
 
+    void ForgetCopyOf(const CGameCtnMediaClip& clip)
+    {
+        const auto blocks = clip.CollectBlocks();
+        if (std::ranges::find(blocks, m_Copied.Get()) != blocks.end()) m_Copied = {};
+    }
+
     bool IsReadOnly() const
     {
         return m_Editor.IsSimpleMode || !m_Editor.ZizuzUzevedaContext || m_Editor.ZizuzUzevedaContext->IsReadOnly;
@@ -305,6 +311,7 @@ CTrackerScreen::CTrackerScreen(CGameCtnZizuzUzeveda& editor)
     m_Root = static_cast<CControlContainer*>(root);
     if (editor.GameCamera && editor.GameCamera->SceneCamera) editor.GameCamera->SceneCamera->AddOverlay(*m_Scene);
 
+    SetShown(true); // what is hidden has no size, and who had it before has hidden it
     editor.SetViewRectFromCard(FindControlByName(m_Root.Get(), "QuadDrawRect"), *m_Scene);
     const char* const timeLineFrame = editor.IsSimpleMode ? "FrameSimpleTimeLine" : "FrameTimeLine";
     m_TimeLine = FindNamed<CControlTimeLine2>(FindControlByName(m_Root.Get(), timeLineFrame), "TimeLine2");
@@ -419,7 +426,7 @@ void CTrackerScreen::Refresh()
     if (!m_TimeLine) return;
     const auto [clip, selectedTrack, selectedBlock, selectedKey] = m_Editor.GetSelection();
     m_TimeLine->SetSelection({ selectedTrack, selectedBlock, selectedKey });
-    m_TimeLine->SetContentEnd(m_Editor.EditedClip ? std::max(m_Editor.EditedClip->StopTime, 0.f) : 0);
+    m_TimeLine->SetContentEnd(m_Editor.GetUsualLength());
     m_TimeLine->SetTime(m_Editor.GetTime());
 }
 
@@ -494,5 +501,7 @@ bool CTrackerScreen::OnInputEvent(const SInputValue& event)
 {
     return m_Root && m_Root->GetIsVisible() && m_Root->HandleActionOrUrlLink(event);
 }
+
+void CTrackerScreen::ForgetCopyOf(const CGameCtnMediaClip& clip) const { m_Io->ForgetCopyOf(clip); }
 
 bool CTrackerScreen::HasFocus() const { return m_Root && m_Root->GetDeepestFocused() != m_Root.Get(); }

@@ -5,6 +5,7 @@
 
 class CControlColorChooser2;
 class CControlListCard;
+class CGameCtnMediaClip;
 class CGameCtnZizuzUzeveda;
 class CScene2d;
 struct SMediaBlockPanel;
@@ -25,6 +26,7 @@ public:
     void ShowTrackPage(u32 page); // beside the list of tracks
     bool OnInputEvent(const SInputValue& event);
     bool HasFocus() const;
+    void ForgetCopyOf(const CGameCtnMediaClip& clip) const; // that goes: nothing of it is pasted elsewhere
     bool IsTimeLineDragged() const { return m_TimeLine && m_TimeLine->IsDragging(); }
     CControlContainer* FindPanel(const SMediaBlockPanel& panel) const; // null for none
     void FocusName(const char* list, u32 row) const;                   // to be changed

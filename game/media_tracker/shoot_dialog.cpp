@@ -61,7 +61,7 @@ static constexpr struct SDialogControl {
     { "ButtonShootAudio", "IsAudioStream", "LabelShootAudio", SDialogControl::Video },
     { "ButtonVideoHQ", "VideoHq", "LabelVideoHQ", SDialogControl::Never },
     { "EnumVideoHqAA", "VideoHqSampleCount", "LabelVideoHqAA", SDialogControl::Always, 1 },
-    { "ButtonSharpen", "Sharpen" },
+    { "ButtonSharpen", "Sharpen", "LabelSharpen", SDialogControl::Always, 2 },
     { "ButtonVideoHqMB", "VideoHqMB", "LabelVideoHqMB", SDialogControl::Always, 3 },
     { "ButtonVideoHqDOF", "VideoHqDOF", "LabelVideoHqDOF", SDialogControl::Always, 3 },
     { "EnumDofSampleCount", "DofSampleCount", "LabelDofSampleCount", SDialogControl::Always, 3 },

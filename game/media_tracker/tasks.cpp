@@ -71,15 +71,15 @@ private:
 // Shows a clip in place of the editor's player.
 class CPreview {
 public:
-    CPreview(Editor& editor, CGameCtnMediaClip* clip, CGameCtnMediaClipGroup* group)
+    CPreview(Editor& editor, CGameCtnMediaClip& clip, bool isOfGroup) // that runs beside the editor's screen
         : m_Editor(&editor), m_Resting(editor), m_Viewer(new CGameCtnMediaClipViewer)
     {
         editor.ClipViewer = m_Viewer;
         m_Viewer->EndMode =
-            group ? CGameCtnMediaClipViewer::EEndMode::Restart : CGameCtnMediaClipViewer::EEndMode::Next;
-        if (group) m_Viewer->InputMode = CGameCtnMediaClipViewer::EInputMode::None;
-        m_Viewer->Init(editor.ZizuzUzevedaContext->MediaContext.Get(), clip, group, true);
-        m_Viewer->SetViewportRect(group ? editor.GetViewRect() : GmRect{ -1, -1, 1, 1 });
+            isOfGroup ? CGameCtnMediaClipViewer::EEndMode::Restart : CGameCtnMediaClipViewer::EEndMode::Next;
+        if (isOfGroup) m_Viewer->InputMode = CGameCtnMediaClipViewer::EInputMode::None;
+        m_Viewer->Init(editor.ZizuzUzevedaContext->MediaContext.Get(), &clip, nullptr, true);
+        m_Viewer->SetViewportRect(isOfGroup ? editor.GetViewRect() : GmRect{ -1, -1, 1, 1 });
         m_Viewer->Start(1);
     }
     CPreview(const CPreview&) = delete;
@@ -100,7 +100,7 @@ CMwRoutine PreviewClip(FEditor editor)
 {
     const CMwNodRef<CGameCtnMediaClip> clip = editor->BuildShootClip();
     if (!clip) co_return;
-    const CPreview preview(*editor, clip.Get(), nullptr);
+    const CPreview preview(*editor, *clip, false);
     while (preview.IsRunning()) co_await NextFrame();
 }
 
@@ -337,8 +337,9 @@ CMwNodRef<CGameCtnMediaClip> CGameCtnZizuzUzeveda::BuildShootClip()
 {
     const CMwNodRef<CGameCtnMediaClip> clip = EditedClip ? CloneNodViaArchive(*EditedClip) : nullptr;
     if (!clip) return {};
-    const float end = EditedClip->GetDuration();
+    const float own = EditedClip->GetDuration(), end = own > 0 ? own : std::max(GetUsualLength(), 3.f);
     clip->PlayStartTime = EditedClip->PlayStartTime;
+    clip->GameTimeAhead = EditedClip->GameTimeAhead;
     clip->StopTime = end;
     std::vector<CMwNodRef<CGameCtnMediaTrack>> beside;
     for (const auto& track : MediaClipPlayer->GetEdMediaTracks()) beside.push_back(CloneNodViaArchive(*track));
@@ -365,12 +366,14 @@ CMwNodRef<CGameCtnMediaClip> CGameCtnZizuzUzeveda::BuildShootClip()
 void CGameCtnZizuzUzeveda::StartGroupPreview()
 {
     if (IsModal() || !EditedClipGroup || GhostList.empty()) return;
-    std::vector<SMediaRun> runs;
-    for (const auto& ghost : GhostList) runs.push_back(MakeMediaRun(*ghost));
-    const auto clip = CreateClipFromGhosts(runs, { .WithCamera = true });
-    const auto group = CloneNodViaArchive(*EditedClipGroup);
-    if (!clip || !group) return;
-    m_GroupPreview = std::make_shared<CPreview>(*this, clip.Get(), group.Get());
+    SMediaReplay replay = { .LocalRun = ZizuzUzevedaGhostRefIndex, .Group = EditedClipGroup.Get() };
+    for (const auto& ghost : GhostList) {
+        const SMediaRun& run = replay.Runs.emplace_back(MakeMediaRun(*ghost));
+        replay.Duration = std::max(replay.Duration, run.Start + run.Duration);
+    }
+    if (GetMap() && GetMap()->Grid)
+        replay.Hits = FindTriggerHits(*EditedClipGroup, GhostList[replay.LocalRun]->GetSamples(), *GetMap()->Grid);
+    m_GroupPreview = std::make_shared<CPreview>(*this, *CreateClipFromReplay(replay, { .WithCamera = true }), true);
     SetEditionMode(kGroupPreview);
 }
 

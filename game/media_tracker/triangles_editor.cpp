@@ -49,7 +49,9 @@ void CGameCtnMediaBlockEditorTriangles::BindUi(CControlContainer* frame)
 {
     const auto setListener = [this](CControlColorChooser::CListener listener) {
         auto* const chooser = FindNamed<CControlColorChooser2>(Frame.Get(), "ColorChooser");
-        if (chooser) chooser->Listener = listener;
+        if (!chooser) return;
+        chooser->SetHueSliderColor({ 0.17f, 0.898f, 0.898f });
+        chooser->Listener = listener;
     };
     if (Frame && Frame.Get() != frame) {
         for (const auto& [control, member] : kTriangleControls)
@@ -167,6 +169,8 @@ void CGameCtnMediaBlockEditorTriangles::Step(std::vector<SShape>& from, std::vec
     to.push_back(GetShape());
     SShape shape = std::move(from.back());
     from.pop_back();
+    const auto& keys = m_Block->Keys.Keys; // the time line may have moved them since
+    for (u32 i = 0; keys.size() == shape.Keys.size() && i < keys.size(); ++i) shape.Keys[i].Time = keys[i].Time;
     m_Block->Keys.Keys = std::move(shape.Keys);
     m_Block->VertexColors = std::move(shape.Colors);
     m_Block->Triangles = std::move(shape.Triangles);

@@ -123,6 +123,15 @@ TEST_F(TrianglesEditor, WhatIsEnteredIsUndoneToo)
     }
 }
 
+TEST_F(TrianglesEditor, LeavesItsBlockWhereItWasMovedTo)
+{
+    AddSquare();
+    Block.MoveTo(10);
+    Tool().Undo();
+    EXPECT_EQ(Block.GetStart(), 10);
+    EXPECT_EQ(Block.VertexColors.size(), 3u);
+}
+
 TEST_F(TrianglesEditor, ShowsPlaceAndColourOfWhatIsSelectedAlone)
 {
     const CMwNodRef<CControlFrame> frame = CreateControl<CControlFrame>();

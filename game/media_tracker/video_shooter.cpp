@@ -63,9 +63,9 @@ SSceneFxSuperSampleSettings GetSampling(const CGameCtnMediaShootParams& params, 
              .LensGrid = { ofLens, ofLens },
              .SoftLights = params.HqSoftShadows,
              .SphereLight = params.HqAmbientOcc,
-             .Lens = params.HqDof,
+             .Lens = params.HqDof && perAxis >= 3, // as the dialog offers them
              .Progressive = isProgressive,
-             .FilterKind = params.Sharpen ? EGxFilter::CatmullRom : EGxFilter::Box };
+             .FilterKind = params.Sharpen && perAxis >= 2 ? EGxFilter::CatmullRom : EGxFilter::Box };
 }
 
 // Whatever the clip shows is made for a picture: it must be known before.
@@ -304,17 +304,24 @@ CHmsViewport::ECapture GetPictureKind(const CGameCtnMediaShootParams& params)
                                       : CHmsViewport::ECapture::Bmp;
 }
 
+// Tiles with files of their own add their place to the name: the first one tells whether a number is taken.
+CFastStringInt MakePictureName(const CSystemFids& folder, const CGameCtnMediaShootParams& params)
+{
+    using enum CGameCtnMediaShootParams::EFormat;
+    const std::string_view suffix = params.TileSplit && SShotTile::Count(params) > 1 ? "_0_0" : "";
+    const auto format = params.FileFormat;
+    CFastStringInt name = folder.MakeNumberedFileName(
+        "ScreenShot", format == Png ? "png" : format == Jpg ? "jpg" : format == Exr ? "exr" : "bmp", suffix);
+    name.erase(name.rfind(u'.') - suffix.size(), suffix.size());
+    return folder.GetFullDirName() + name;
+}
+
 void RequestPicture(CHmsViewport& viewport, const CGameCtnMediaShootParams& params)
 {
-    const CHmsViewport::ECapture kind = GetPictureKind(params);
     const bool isFurtherTile = viewport.ScreenShotTile.value_or(SHmsNat2()) != SHmsNat2(); // the first has named it
-    if (const CSystemFids* const folder = isFurtherTile ? nullptr : GetFolder()) {
-        if (kind == CHmsViewport::ECapture::Exr)
-            viewport.ScreenShotFullName = folder->GetFullDirName() + folder->MakeNumberedFileName("ScreenShot", "exr");
-        else
-            viewport.MakeScreenShotName(*folder, kind);
-    }
-    viewport.RequestCapture(kind);
+    if (const CSystemFids* const folder = isFurtherTile ? nullptr : GetFolder())
+        viewport.ScreenShotFullName = MakePictureName(*folder, params);
+    viewport.RequestCapture(GetPictureKind(params));
 }
 
 // Once its user has seen the picture he may do without it. Tiles with files of their own he looks at there, and
@@ -339,9 +346,15 @@ struct SSteps {
     void SetRate(u32 framesPerSecond) { Step = ToNs(1 / float(framesPerSecond)); }
     static s64 ToNs(double seconds) { return s64(seconds * 1e9); }
     float GetSeconds() const { return float(double(Now) * 1e-9); }
-    u32 GetMsAfterStep() const { return u32((Now + Step - Start + 500'000) / 1'000'000); }
+    // The clip may go slower or faster than what the viewer sees and hears of it.
+    void Advance(float clipSpeed)
+    {
+        Now += s64(double(Step) * clipSpeed);
+        Seen += Step;
+    }
+    u32 GetSeenMs() const { return u32((Seen + 500'000) / 1'000'000); }
 
-    s64 Start, End, Now, Step = 0;
+    s64 Start, End, Now, Step = 0, Seen = 0;
 };
 
 enum class EShotEnd { Whole, Cancelled, Escaped };
@@ -380,8 +393,7 @@ CMwRoutineOf<EShotEnd> ShootRange(SMediaShot shot, SMediaShot::SRange range, CMw
     viewer->Start(1);
     u32 missing = 0, all = 0, heardMs = 0; // frames of the picture that is being made
     // A picture takes all of its time, even beyond the end of the clip.
-    for (SSteps steps(range, offset, fps * look.CountFrames()); isPicture || steps.Now <= steps.End;
-         steps.Now += steps.Step) {
+    for (SSteps steps(range, offset, fps * look.CountFrames()); isPicture || steps.Now <= steps.End;) {
         if (wait && wait->IsCancelled()) co_return EShotEnd::Cancelled;
         if (SCameraUser().IsDown(Input("_Escape"))) co_return EShotEnd::Escaped;
         viewer->Frame(steps.GetSeconds(), float(double(steps.Step) * 1e-9));
@@ -400,7 +412,10 @@ CMwRoutineOf<EShotEnd> ShootRange(SMediaShot shot, SMediaShot::SRange range, CMw
         }
         co_await NextFrame();
         if (isLast || !context.Viewport) break;
-        const u32 nowMs = steps.GetMsAfterStep();
+        const float speed = viewer->GetClipPlayer()->GetBlockContext().TimeSpeed;
+        if (!isPicture && speed <= 0) break; // it stands still for good
+        steps.Advance(std::max(speed, 0.f));
+        const u32 nowMs = steps.GetSeenMs();
         clock.Advance(nowMs - std::exchange(heardMs, nowMs), file ? file->Get() : nullptr);
     }
     viewer->Stop();

@@ -164,6 +164,25 @@ TEST_F(VideoShooter, APictureIsDrawnInItsTiles)
     EXPECT_EQ(GetState(), before);
 }
 
+// Also where its tiles go into files of their own.
+TEST_F(VideoShooter, APictureReplacesNoOther)
+{
+    using enum CGameCtnMediaShootParams::EFormat;
+    Params->TileCountX = 2;
+    for (const auto& [format, isSplit] : { std::pair(Png, true), { Png, false }, { Exr, true }, { Exr, false } }) {
+        Params->FileFormat = format, Params->TileSplit = isSplit;
+        for (u32 i = 0; i < 2; ++i) {
+            auto picture = ShootPicture(Context, Params);
+            ASSERT_TRUE(picture.Resume());
+            std::string name = ToUtf8(Recorder.ScreenShotFullName);
+            std::ranges::replace(name, '\\', '/');
+            if (isSplit) name.insert(name.rfind('.'), "_0_0");
+            EXPECT_FALSE(std::filesystem::exists(name)) << name;
+            std::ofstream(name) << "as the renderer has written it";
+        }
+    }
+}
+
 // It takes minutes: its user sees how far it is, and may stop it.
 TEST_F(VideoShooter, APictureOfSomeTimeAsksForPatience)
 {

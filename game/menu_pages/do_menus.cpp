@@ -62,7 +62,10 @@ static void ChooseBackground(CGameCtnMenusDrovaSphere& menus)
     if (own) own->Browse(true);
     background.SetPicture(title && !own ? title->MenuBgFid.Fid.Get() : nullptr);
     background.SetFolder(own ? own : resources ? resources->MenuBackgroundsFolder.Get() : nullptr);
-    background.SetMap(menus.Platform ? menus.Platform->GetBackgroundMap() : nullptr);
+    if (menus.Platform)
+        background.SetMap(menus.Platform->GetBackgroundMap(), menus.Platform->GetBackgroundFilm());
+    else
+        background.SetMap({});
 }
 
 // The scene of the start page, for as long as the menus run.

@@ -12,6 +12,7 @@ public:
     virtual CMwRoutineOf<bool> LoadTitle(CMwNodRef<CGameDrovaTitle> title) = 0;
     virtual CMwNodRef<CGameCtnChallenge>
     GetBackgroundMap() = 0; // that the title shows behind the menus; null: pictures
+    virtual CMwNodRef<CGameCtnMediaClip> GetBackgroundFilm() { return {}; } // on that map; null: its intro
 
     // The network game wants a title.
     struct STitleRequest {

@@ -5,7 +5,9 @@
 #include "game/application/ctn_app.h"
 #include "game/cameras/player_camera_set.h"
 #include "game/players/terminal.h"
+#include "game/playground/interface.h"
 #include "game/playground/playground_basic.h"
+#include "game/playground/podium.h"
 #include "game/scene/game_scene.h"
 #include "scene/mobil_owner.h"
 #include "scene/objects/mobil.h"
@@ -68,11 +70,18 @@ static void TellWhoseTheyAre(const CGamePlayground& playground)
     }
 }
 
+static CGamePodium* GetPodium(const CGamePlayground& playground)
+{
+    const CGamePlaygroundInterface* const interface = playground.GetInterface();
+    return interface ? interface->GetPodium() : nullptr;
+}
+
 void CPlaygroundFrames::Show()
 {
     CGameScene* const scene = GetPlayedScene(m_Playground);
     if (!scene) return;
     TellWhoseTheyAre(m_Playground);
+    if (CGamePodium* const podium = GetPodium(m_Playground)) podium->ApplyClip();
     std::vector<SGameSceneEntry> seen;
     for (const auto& seat : m_Playground.GameTerminals) seen.push_back(ShowTo(*seat, *scene));
     scene->UpdateVisuals(seen);
@@ -95,10 +104,10 @@ SGameSceneEntry CPlaygroundFrames::ShowTo(CGameTerminal& seat, const CGameScene&
     SGameCameraState state;
     const bool hasView = (!isFollowing || scene.FindSceneMobil(followed)) && cameras.CamsMaster->GetCameraState(&state);
     if (!seat.GameCamera) return { .FollowedMobilId = followed };
-    if (hasView) { // else the former one stays until somebody is there
-        cameras.GetCameraState(&state);
-        seat.GameCamera->SetCameraState(state);
-    }
-    state.FollowedMobilId = followed;
+    if (hasView) cameras.GetCameraState(&state);
+    const CGamePodium* const podium = GetPodium(m_Playground);
+    const bool isOfFilm = podium && podium->ChangeView(&state);
+    if (hasView || isOfFilm) seat.GameCamera->SetCameraState(state); // else the former one stays until somebody is there
+    if (!isOfFilm) state.FollowedMobilId = followed;
     return GetSceneEntry(state, seat.GameCamera->SceneCamera.Get());
 }

@@ -216,10 +216,15 @@ void CGamePlaygroundInterface::UpdatePodium(const SGameUIValues& ui, u32 now)
         Podium->PodiumCamera = GetApp()->GameCamera ? GetApp()->GameCamera->SceneCamera : nullptr;
         for (const auto& player : m_Playground->Players)
             if (player->Mobil && player->Mobil->SceneMobil) Podium->Mobils.push_back(player->Mobil->SceneMobil);
-        if (Challenge && Challenge->ClipPodium) Podium->SetClip(*Challenge->ClipPodium);
+        const auto& terminals = m_Playground->GameTerminals;
+        const CGamePlayer* const own = terminals.empty() ? nullptr : m_Playground->GetTarget(*terminals[0]).Player;
+        if (Challenge && Challenge->ClipPodium)
+            Podium->SetClip(*Challenge->ClipPodium, own && own->Mobil ? own->Mobil->GameMobilId : kNoMobil);
     }
     Podium->Update(now);
 }
+
+CGamePodium* CGamePlaygroundInterface::GetPodium() const { return Podium.Get(); }
 
 // The mode waits for it. All but the podium is up to its pages: nothing else is presented here.
 void CGamePlaygroundInterface::TellWhatIsSeen(const SGameUIValues& ui) const

@@ -43,6 +43,7 @@ class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayground 
     void HideMusicLines();
     void ShowVoteLine(const CFastStringInt& text); // empty: there is no vote
 
+    CGamePodium* GetPodium() const; // while it is shown
     CGamePlaygroundUIConfig* GetUIConfig(const CGameTerminal* terminal = nullptr) const; // null: of the first one
 
     // A click on a player in a page; the other button also watches him.

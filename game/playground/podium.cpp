@@ -1,10 +1,8 @@
 #include "game/playground/podium.h"
 
-#include "core/commands/frame_moments.h"
 #include "game/application/ctn_app.h"
 #include "game/application/media_context.h"
 #include "game/application/menu_sounds.h"
-#include "game/cameras/game_camera.h"
 #include "game/clips/clip_player.h"
 #include "game/clips/media_context.h"
 #include "scene/characters/char_vis_instance.h"
@@ -22,51 +20,37 @@ MW_CLASS_TABLE(CGamePodium) = {
 };
 
 CGamePodium::CGamePodium(CGameCtnApp* app) : m_App(app) {}
-CGamePodium::~CGamePodium()
-{
-    if (m_ShowCommand) m_ShowCommand->Stop();
-}
+CGamePodium::~CGamePodium() = default;
 
-void CGamePodium::SetClip(CGameCtnMediaClip& clip)
+void CGamePodium::SetClip(CGameCtnMediaClip& clip, u32 ownMobilId)
 {
-    const CMwNodRef<CGameCtnMediaClip> copy = m_App ? CloneNodViaArchive(clip) : nullptr;
-    if (!copy) return;
-    m_Clip = new CGameCtnMediaClipPlayer;
-    m_Clip->SetMediaContext(CreateMediaContext(*m_App).Get());
-    m_Clip->AutoAdvance = false;
-    m_Clip->AttachContextToClip(*copy);
-    m_Clip->SetClip(copy.Get());
-    m_ClipEnd = copy->GetDuration();
-    m_ShowCommand = new CMwCmdFastCall(MwBind<&CGamePodium::ShowClip>(*this));
-    m_ShowCommand->SelectBuffer(kMomentScenes);
+    m_Clip = m_App ? CloneNodViaArchive(clip) : nullptr;
+    if (!m_Clip) return;
+    m_OwnMobilId = ownMobilId;
+    m_Player = new CGameCtnMediaClipPlayer;
+    m_Player->SetMediaContext(CreateMediaContext(*m_App).Get());
 }
 
 void CGamePodium::UpdateClip(u32 elapsed)
 {
-    if (!m_Clip->IsStarted()) {
-        m_Clip->Start();
-        m_Clip->SetPlaySpeed(1);
-        m_ShowCommand->Start();
-    }
-    const float time = float(elapsed) / 1000, step = time - m_Clip->GetTime();
-    m_Clip->SetTimeFromOutside(time);
-    m_Clip->Update(step);
-    m_Clip->UpdateGhosts();
+    if (!m_Player->IsStarted()) m_Player->Show(m_Clip.Get(), 1, m_OwnMobilId);
+    m_Player->Update(float(elapsed - std::exchange(m_ClipTime, elapsed)) / 1000);
+    m_Player->UpdateGhosts();
 }
 
-void CGamePodium::ShowClip()
+void CGamePodium::ApplyClip()
 {
-    m_Clip->ApplyRest();
-    const SMediaBlockContext& shown = m_Clip->GetBlockContext();
-    if (shown.HasCameraShot && shown.Owner->Camera) shown.Owner->Camera->SetCameraState(shown.CameraShot);
+    if (m_Player) m_Player->ApplyRest();
 }
+
+bool CGamePodium::ChangeView(SGameCameraState* view) const { return m_Player && m_Player->ChangeView(view); }
 
 void CGamePodium::Update(u32 nowMs)
 {
     if (!PodiumCamera || !PodiumCamera->Scene) return;
     if (!m_Start) m_Start = nowMs;
     const u32 elapsed = nowMs - *m_Start;
-    if (m_Clip) UpdateClip(elapsed);
+    if (m_Player) UpdateClip(elapsed);
     if (elapsed > kCelebration && !std::exchange(HasCelebrated, true))
         for (const auto& mobil : Mobils) Celebrate(*mobil, nowMs);
     constexpr u32 kEndOfRace = 35;
@@ -76,7 +60,9 @@ void CGamePodium::Update(u32 nowMs)
 bool CGamePodium::IsOver() const
 {
     if (!PodiumCamera || !PodiumCamera->Scene) return true;
-    return HasSounded && (!m_Clip || m_Clip->GetTime() >= m_ClipEnd);
+    if (!HasSounded || !m_Player) return HasSounded;
+    const bool standsStill = m_Player->GetBlockContext().TimeSpeed <= 0; // for good
+    return standsStill || m_Player->GetTime() >= m_Clip->GetDuration();
 }
 
 // Vehicles hoot.

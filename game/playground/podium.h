@@ -6,6 +6,7 @@
 #include <optional>
 
 class CGameCtnApp;
+struct SGameCameraState;
 
 // The end of a race: the clip that the map has for it plays, all who stand there celebrate once, and a last sound is
 // heard.
@@ -14,9 +15,12 @@ class CGamePodium : public CMwNod {
 
     explicit CGamePodium(CGameCtnApp* app = nullptr);
     ~CGamePodium() override;
-    void SetClip(CGameCtnMediaClip& clip); // a copy of it, for playing one changes it
-    void Update(u32 nowMs);                // nothing without a camera that stands in a scene
-    bool IsOver() const;                   // all has been shown
+    void SetClip(CGameCtnMediaClip& clip, u32 ownMobilId); // a copy of it, for playing one changes it
+    void Update(u32 nowMs);                                // nothing without a camera that stands in a scene
+    // Before the scene is shown: what the clip does to it, and to what each screen sees. False: it has no camera now.
+    void ApplyClip();
+    bool ChangeView(SGameCameraState* view) const;
+    bool IsOver() const; // all has been shown
 
     CMwNodRef<CSceneCamera> PodiumCamera;
     CFastBuffer<CMwNodRef<CSceneMobil>> Mobils; // that stand there
@@ -27,11 +31,11 @@ class CGamePodium : public CMwNod {
 private:
     static void Celebrate(CSceneMobil& mobil, u32 nowMs);
     void UpdateClip(u32 elapsed);
-    void ShowClip();
 
     const CMwNodLink<CGameCtnApp> m_App;
-    std::optional<u32> m_Start; // ms
-    float m_ClipEnd = 0;        // s
-    CMwNodRef<CGameCtnMediaClipPlayer> m_Clip;
-    CMwNodRef<CMwCmd> m_ShowCommand; // after the game has placed its camera
+    std::optional<u32> m_Start;  // ms
+    u32 m_ClipTime = 0;          // of the podium, when the clip was last moved on
+    u32 m_OwnMobilId = 0;
+    CMwNodRef<CGameCtnMediaClip> m_Clip;
+    CMwNodRef<CGameCtnMediaClipPlayer> m_Player;
 };

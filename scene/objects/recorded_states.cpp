@@ -60,7 +60,7 @@ void SSceneCharVisState::ReadFirstVersion(CClassicArchive& archive)
 void SSceneCharVisState::ShiftTime(s32 delta)
 {
     Time = Shifted(Time, delta);
-    ActionTime = Shifted(ActionTime, delta);
+    if (ActionTime != 0) ActionTime = Shifted(ActionTime, delta); // 0: there is none
 }
 
 SSceneCharVisState SSceneCharVisState::Interpolate(const SSceneCharVisState& a, const SSceneCharVisState& b, float t)

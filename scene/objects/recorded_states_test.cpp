@@ -114,6 +114,9 @@ TEST(RecordedStates, MoveInTimeWithTheirRecording)
     EXPECT_EQ(state.Times[1], 0u);
     state.ShiftTime(30);
     EXPECT_EQ(state.Times[1], 30u);
+    SSceneCharVisState character; // whom no clip is forced on
+    character.ShiftTime(5000);
+    EXPECT_EQ(character.ActionTime, 0u);
 }
 
 TEST(RecordedStates, KeepObjects)

@@ -1,5 +1,7 @@
 #include "game/application/maps/default_ghosts.h"
 
+#include "core/text/encode.h"
+#include "game/application/maps/map_facts.h"
 #include "game/user_folders.h"
 #include "system/file_operations.h"
 #include "system/paths.h"
@@ -14,6 +16,12 @@ CFastStringInt GetDefaultGhostFileName(std::u16string_view mapName, bool isInter
 {
     const CFastStringInt name = isInternal ? u"_internalDefaultZizuzUzeveda" : u"ZizuzUzeveda";
     return PathSanitize(name + CFastStringInt(mapName) + u".Ghost.kvz", 0);
+}
+
+CMwId GetCourseTag(CGameCtnChallenge& map)
+{
+    const SMd5 digest = GetBlocksDigest(map);
+    return CMwId(BytesToHex({ reinterpret_cast<const char*>(digest.data()), digest.size() }));
 }
 
 void KeepDefaultGhosts(std::u16string_view mapName, std::u16string_view newName)

@@ -1,9 +1,11 @@
 #include "game/application/maps/map_facts.h"
 
 #include "game/application/ctn_app.h"
+#include "game/map/document/challenge.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/challenge_info.h"
 #include "game/profile/profile.h"
+#include "system/archive_nod.h"
 #include "system/fids.h"
 #include "system/paths.h"
 
@@ -13,6 +15,13 @@ CFastStringInt GetDefaultReplayName(const CGameCtnApp& app, std::u16string_view 
 {
     const CFastString player = app.Game.Profile ? app.Game.Profile->ProfileName : CFastString();
     return PathSanitize(Widen(player) + u'_' + CFastStringInt(mapName) + u".Replay.kvz", 0);
+}
+
+SMd5 GetBlocksDigest(CGameCtnChallenge& map)
+{
+    CClassicBufferMemory content;
+    CSystemArchiveNod::SaveNodToBuffer(content, map, kSaveForReading, nullptr);
+    return map.BlocksDigest;
 }
 
 bool IsChallengeInCampaigns(const CGameCtnApp& app, const CGameCtnChallengeInfo* map)

@@ -5,10 +5,12 @@
 #include "game/clips/blocks/drovalink.h"
 #include "game/clips/blocks/image.h"
 #include "game/clips/blocks/skel.h"
+#include "game/clips/blocks/sound.h"
 #include "game/clips/blocks/text.h"
 #include "game/clips/blocks/triangles.h"
 #include "game/clips/blocks/ui.h"
 #include "game/clips/blocks/vehicle_light.h"
+#include "game/clips/cameras/camera_game.h"
 #include "game/current_game.h"
 #include "game/resources.h"
 #include "hms/view/camera_map_array.h"
@@ -49,6 +51,34 @@ TEST(MediaBlocks, PlayWhereNothingIsThere)
             EXPECT_EQ(ToHex(Save(block)), ToHex(before));
         }
     }
+}
+
+// Replays lay them in up to the next film.
+TEST(MediaBlocks, LastAsLongAsTheirTrackPlaysOn)
+{
+    for (const SMediaBlockKind& kind : GetMediaBlockKinds()) {
+        if (kind.ClassId == ClassIdOf<CGameCtnMediaBlockTriangles>) continue; // a base
+        const CMwNodRef<CMwNod> nod = CreateNodByClassId(kind.ClassId);
+        auto& block = static_cast<CGameCtnMediaBlock&>(*nod);
+        block.OnCreate();
+        block.ExtendTo(20);
+        EXPECT_EQ(block.GetEnd(), 20) << nod->GetClassInfo().Name;
+    }
+}
+
+TEST(MediaBlocks, MoveWithTheirMap)
+{
+    const SMediaPlacement place{ .Position = { 500, 0, 0 } };
+    const CMwNodRef<CGameCtnMediaBlockCameraGame> camera = new CGameCtnMediaBlockCameraGame;
+    camera->Free.Key.Position = { 10, 0, 0 };
+    camera->TransformPositions(place);
+    EXPECT_EQ(camera->Free.Key.Position.x, 510);
+    const CMwNodRef<CGameCtnMediaBlockSound> sound = new CGameCtnMediaBlockSound;
+    sound->Keys.Keys[0].Position = { 10, 5, 0 };
+    sound->Keys.Keys[1].Position = { 0.5f, 0, 0 }; // beside the listener
+    sound->TransformPositions(place);
+    EXPECT_EQ(sound->Keys.Keys[0].Position.x, 510);
+    EXPECT_EQ(sound->Keys.Keys[1].Position.x, 0.5f);
 }
 
 TEST(MediaBlocks, PlayWithoutAskingForMemory)
@@ -252,15 +282,16 @@ TEST(MediaPages, EndWithTheirBlocks)
     context.Scene2d = new CScene2d;
     const CMwNodRef<CGameCtnMediaBlockDrovalink> block = new CGameCtnMediaBlockDrovalink;
     block->AttachContext(context);
-    for (const char16_t* url : { u"HTTPS://a.b/c", u"file://secret", u"c:\\x", u"" }) {
+    for (const char16_t* url : { u"HTTPS://a.b/c", u"club.example/intro.xml", u"club", u"file://secret", u"c:\\x",
+                                 u"\\\\host\\x", u"#join", u"drovasphere://#join", u"mailto:a@b.c", u"" }) {
         block->Url = url;
         block->SwitchOn();
         block->SwitchOn();
-        EXPECT_EQ(page.expired(), asked.size() != 1 || CFastStringInt(url) != asked[0]) << ToUtf8(url);
+        EXPECT_EQ(page.expired(), asked.empty() || CFastStringInt(url) != asked.back()) << ToUtf8(url);
         block->SwitchOff();
         EXPECT_TRUE(page.expired());
     }
-    EXPECT_EQ(asked, (std::vector<CFastStringInt>{ u"HTTPS://a.b/c" }));
+    EXPECT_EQ(asked, (std::vector<CFastStringInt>{ u"HTTPS://a.b/c", u"club.example/intro.xml", u"club" }));
     MediaBlockServices = {};
 }
 

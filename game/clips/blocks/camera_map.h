@@ -8,6 +8,7 @@
 class CGameCtnMediaBlockFxCameraMap : public CGameCtnMediaBlockRange<> {
     MW_CLASS(CGameCtnMediaBlockFxCameraMap, CGameCtnMediaBlock)
 
+    void TransformPositions(const SMediaPlacement& place) override { Camera.Location.MultLeft(place.GetLocation()); }
     void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const override;
     void ReloadFile(); // that of the name, among the user's pictures
     // Over a picture that this block has taken before, else into a new file: other films may show what it was loaded

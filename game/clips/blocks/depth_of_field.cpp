@@ -44,11 +44,12 @@ void CGameCtnMediaBlockDOF::SetFxActive(bool isActive) const
 
 float CGameCtnMediaBlockDOF::GetFocus(const SMediaFocusKey& key) const
 {
-    const CGameCtnMediaContext* const owner = GetContext()->Owner.Get();
+    const SMediaBlockContext& context = *GetContext();
+    const CGameCamera* const camera = context.Owner ? context.Owner->Camera.Get() : nullptr;
     GmIso4 player;
-    if (!owner || !owner->Camera || !GetContext()->GetEntryLocation(u32(key.GhostId), &player)) return key.FocusZ;
-    const GmVec3 target = GmVec3(key.TargetPos).MultIso4(player);
-    return Length(target - owner->Camera->GetCameraState().Desc.Location.Transl);
+    if ((!context.HasCameraShot && !camera) || !context.GetEntryLocation(u32(key.GhostId), &player)) return key.FocusZ;
+    const SGameCameraState& view = context.HasCameraShot ? context.CameraShot : camera->GetCameraState();
+    return Length(GmVec3(key.TargetPos).MultIso4(player) - view.Desc.Location.Transl);
 }
 
 void CGameCtnMediaBlockDOF::Apply(const SMediaBlockTime& time)

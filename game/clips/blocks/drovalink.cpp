@@ -18,15 +18,18 @@ MW_CLASS_TABLE(CGameCtnMediaBlockDrovalink) = {
 };
 // clang-format on
 
-// Clips of strangers reach neither files nor other programs.
-static bool IsWebAddress(const CFastStringInt& url)
+// Clips of strangers reach neither files nor other programs. An address may lack its scheme, or be a name that is
+// known in the game.
+static bool MayShow(const CFastStringInt& url)
 {
     const CFastString scheme = UrlSplit(ToUtf8(url)).Scheme;
-    return EqualsNoCase(scheme, "http://") || EqualsNoCase(scheme, "https://");
+    const bool isElsewhere = url.find(u':') < url.find_first_of(u"./") || url.find_first_of(u"#\\") == 0;
+    return EqualsNoCase(scheme, "http://") || EqualsNoCase(scheme, "https://") ||
+           (!url.empty() && scheme.empty() && !isElsewhere);
 }
 
 void CGameCtnMediaBlockDrovalink::OnSwitchOn()
 {
     CScene2d* const scene = GetContext() ? GetContext()->Scene2d.Get() : nullptr;
-    if (scene && IsWebAddress(Url) && MediaBlockServices.ShowPage) m_Page = MediaBlockServices.ShowPage(Url, *scene);
+    if (scene && MayShow(Url) && MediaBlockServices.ShowPage) m_Page = MediaBlockServices.ShowPage(Url, *scene);
 }

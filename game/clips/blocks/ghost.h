@@ -24,6 +24,7 @@ class CGameCtnMediaBlockGhost : public CGameCtnMediaBlockRange<> {
     bool NoDamage = false, NoLight = false, ForceTeamColor = false;
     bool SkinFlag = false;
     bool HideWhenInactive = true;
+    bool IsOfMap = false; // it came into a replay with a film of the map, and has not driven there
 
 protected:
     void OnAttach() override;

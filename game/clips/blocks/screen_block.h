@@ -15,6 +15,7 @@ public:
     float GetEnd() const override { return GetKeyCount() > 0 ? Effect->Keys.GetLastTime() : 1; }
     void SetEnd(float time) override { SetKeyTime(GetKeyCount() - 1, time); }
     void MoveTo(float time) override { Effect->Keys.ShiftTimes(0, time - GetStart()); }
+    void ExtendTo(float time) override { Effect->Keys.AppendKeyAt(time); }
     bool CropToRange(float min, float max) override;
 
     u32 GetKeyCount() const override { return Effect->Keys.GetKeyCount(); }

@@ -55,6 +55,12 @@ void CGameCtnMediaBlockSound::ArchiveFile(CClassicArchive& archive)
     CSystemPackManager::ArchivePackDescRef(archive, &SoundFile, false);
 }
 
+void CGameCtnMediaBlockSound::TransformPositions(const SMediaPlacement& place)
+{
+    for (SMediaSoundKey& key : Keys.Keys)
+        if (key.IsPlaced()) key.Position.MultIso4(place.GetLocation());
+}
+
 void CGameCtnMediaBlockSound::CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const
 {
     if (SoundFile) files.push_back(SoundFile);

@@ -21,6 +21,7 @@ class CGameCtnMediaBlockSound : public CGameCtnMediaBlockKeyed<SMediaSoundKey> {
 
     CGameCtnMediaBlockSound() { Keys.Keys = { { 0 }, { 1 } }; }
     void Apply(const SMediaBlockTime& time) override;
+    void TransformPositions(const SMediaPlacement& place) override;
     void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const override;
     void OnParamsModified(); // after a change of the file, or of how often it plays: the block lasts as long as that
 

@@ -20,7 +20,6 @@ class CGameCtnMediaBlockTriangles : public CGameCtnMediaBlockKeyed<SMediaShapeKe
 
     CFastBufferKeyBase* GetKeys() override { return nullptr; } // a key alone has no vertices
     bool CropToRange(float, float) override { return false; }
-    void ExtendTo(float) override {}
 
     CFastBuffer<GmVec4> VertexColors; // one for each vertex
     CFastBuffer<GmNat3> Triangles;

@@ -126,6 +126,25 @@ TEST(CameraTracking, TurnsNoFasterThanAnOperator)
     EXPECT_EQ(paused, (GmVec3{ 0, 0, 1 })) << "as the camera has it";
 }
 
+// Each of them faces him, from one side and from the other.
+TEST(CameraTracking, LooksAtThePlayerFromEachCameraAtOnce)
+{
+    SPursuit pursuit(50);
+    pursuit.Effect->TrackingEnabled = true;
+    pursuit.Camera->SetEnd(1);
+    const CMwNodRef<CGameCtnMediaBlockCameraSimple> behind = new CGameCtnMediaBlockCameraSimple;
+    behind->OnCreate();
+    behind->SetEnd(100), behind->SetStart(1.01f);
+    for (SMediaViewKey& key : behind->Keys.Keys)
+        key.View.Location = { GmMat3().RotateY(kPi), { 0, 0, 100 } };
+    pursuit.Clip->Tracks[0]->InsertBlock(1, *behind);
+    pursuit.Player->InstallBlockAndCollect(*behind);
+    for (u32 frame = 0; frame < 200; ++frame) {
+        const GmIso4 view = pursuit.See(0.01f).Location;
+        EXPECT_GT(Dot(view.GetAxisZ(), GmVec3{ 0, 0, 50 } - view.Transl), 49) << frame;
+    }
+}
+
 TEST(CameraTracking, FindsTheCurveOfItsSamples)
 {
     const std::vector<float> xs = { 1, 1.5f, 2, 4, 5 }, one = { 2, 2, 2 }, values = { 5, 6, 7 };
@@ -161,6 +180,11 @@ TEST(CameraScript, MovesTheShot)
     EXPECT_EQ(seeHeight("OffsetPos[1] = 3.; while (True) {}"), 3) << "it was stopped";
     EXPECT_EQ(seeHeight("this is no script"), 0);
     EXPECT_EQ(seeHeight("while (True) { OffsetPos[1] = 1. / 0.; yield; }"), 0);
+    seeHeight("OffsetPos[1] = 1.; sleep(100); OffsetPos[1] = 2.; while (True) yield;");
+    for (const auto& [time, height] : { std::pair(0.7f, 2.f), { 0.1f, 1.f }, { 0.3f, 2.f } }) { // round and round
+        clip.SeeAt(time);
+        EXPECT_EQ(clip.Player->GetBlockContext().CameraShot.Desc.Location.Transl.y, height) << time;
+    }
     script->OnCreate();
     EXPECT_EQ(script->ScriptText.size(), 363u);
     EXPECT_EQ(seeHeight(CFastString(script->ScriptText).c_str()), 0);

@@ -36,6 +36,15 @@ void CGameCtnMediaBlockCameraGame::ResolveOldCamera(const CGamePlayerCameraSet& 
     m_OldCamIndex = kNone;
 }
 
+void CGameCtnMediaBlockCameraGame::TransformPositions(const SMediaPlacement& place)
+{
+    SCameraFreeKey& view = Free.Key;
+    view.Position.MultIso4(place.GetLocation());
+    view.Pitch += place.Angles.x;
+    view.Yaw += place.Angles.y;
+    view.Roll += place.Angles.z;
+}
+
 void CGameCtnMediaBlockCameraGame::Apply(const SMediaBlockTime& time)
 {
     SMediaBlockContext* const context = GetContext();

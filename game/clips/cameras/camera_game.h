@@ -11,6 +11,7 @@ class CGameCtnMediaBlockCameraGame : public CGameCtnMediaBlockRange<CGameCtnMedi
     MW_CLASS(CGameCtnMediaBlockCameraGame, CGameCtnMediaBlockCamera)
 
     void Apply(const SMediaBlockTime& time) override;
+    void TransformPositions(const SMediaPlacement& place) override;
     void RenumberGhosts(std::span<const s32> numbers) override { RenumberGhost(numbers, GhostId); }
     // Before the clip plays: older files give a place in the list of cameras.
     void ResolveOldCamera(const CGamePlayerCameraSet& cameras);

@@ -83,6 +83,7 @@ void CGameCtnMediaBlockCameraEffectScript::OnUninstall()
 void CGameCtnMediaBlockCameraEffectScript::OnSwitchOn()
 {
     OffsetPos = OffsetRot = {};
+    Now = -std::numeric_limits<float>::infinity();
     if (!m_Script) return;
     m_Run = CScriptEngine::Get()->CreateContext(*m_Script, this);
     m_Run->Name = u"CameraEffect";
@@ -97,6 +98,10 @@ void CGameCtnMediaBlockCameraEffectScript::OnSwitchOff()
 void CGameCtnMediaBlockCameraEffectScript::Apply(const SMediaBlockTime& time)
 {
     if (!m_Run || !GetContext()) return;
+    if (time.Time < Now) { // it would sleep until a time that has passed, or has ended
+        OnSwitchOff();
+        OnSwitchOn();
+    }
     const SMediaScriptKey key = GetKeyAt(time.Time);
     Now = time.Time;
     A = key.A, B = key.B, C = key.C;

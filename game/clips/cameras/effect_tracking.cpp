@@ -20,6 +20,7 @@ MW_CLASS_TABLE(CGameCtnMediaBlockCameraEffectInertialTracking) = {
     .Chunks = {
         {0x000, kSaved, VERSIONED(0,
             DoFields(archive, it.StartTime, it.EndTime, it.TrackingEnabled, it.AutoZoomEnabled, it.AutoFocusEnabled))},
+        {0x001, kSaved | kSkippable, STORES(it.Zoom.MinDist, it.Zoom.MaxDist, it.Zoom.MinFov, it.Zoom.MaxFov)},
     },
 };
 // clang-format on
@@ -57,7 +58,8 @@ void CGameCtnMediaBlockCameraEffectInertialTracking::Apply(const SMediaBlockTime
     if (!AreFinite(player.Transl)) return;
 
     const float now = time.Time, passed = now - std::exchange(m_LastTime, now);
-    if (!(passed >= 0)) // the clip starts, or jumped back
+    const bool isCut = std::exchange(m_Camera, context->Camera) != context->Camera;
+    if (isCut || !(passed >= 0)) // or the clip starts, or jumped back
         Reset(now, camera, player.Transl);
     else {
         constexpr float kLongestStep = 0.05f, kAllAtRest = 5;

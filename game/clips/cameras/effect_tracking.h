@@ -28,4 +28,5 @@ private:
     CTrackingState m_Tracking;
     SSpringState m_Zoom, m_Focus;
     float m_LastTime = kNever;
+    const CGameCtnMediaBlock* m_Camera = nullptr; // whose view it has turned
 };

@@ -7,6 +7,7 @@
 #include "game/application/ctn_app.h"
 #include "game/application/maps/light_maps.h"
 #include "game/application/media_context.h"
+#include "game/application/run_cameras.h"
 #include "game/clips/clip_viewer.h"
 #include "game/map/document/challenge.h"
 #include "game/menus/menu.h"
@@ -91,7 +92,7 @@ void CMenuBackground::StartMap()
     app->CreateChallengeScene();
     if (!app->GameScene) return app->UnloadChallenge();
     m_Lighting.Start(HmsLightMapComputeCurrent(*app));
-    PlayClipInScene(*app, m_Map->ClipIntro);
+    m_Film ? PlayClipInScene(*app, m_Film, GetRunCameras(*app)) : PlayClipInScene(*app, m_Map->ClipIntro);
     m_Viewer = app->ClipViewer.Get();
 }
 
@@ -153,10 +154,11 @@ void CMenuBackground::SetPicture(CSystemFid* picture)
     Update();
 }
 
-void CMenuBackground::SetMap(const CMwNodRef<CGameCtnChallenge>& map)
+void CMenuBackground::SetMap(const CMwNodRef<CGameCtnChallenge>& map, const CMwNodRef<CGameCtnMediaClip>& film)
 {
-    if (map == m_Map) return;
+    if (map == m_Map && film == m_Film) return;
     m_Map = map;
+    m_Film = film;
     Stop();
     Update();
 }

@@ -22,8 +22,9 @@ class CMenuBackground : public CGameMenusPart, public SGameMenuBackground {
 
     void SetFolder(CSystemFids* folder);                  // of the pictures; another one is drawn at once
     void SetPicture(CSystemFid* picture);                 // the only one, in place of a folder
-    void SetMap(const CMwNodRef<CGameCtnChallenge>& map); // in their place, with its intro, unless one is played
-    static float GetWarpSpeed(float seconds);             // since the page has changed
+    // In their place, with a film or else the map's intro, unless one is played.
+    void SetMap(const CMwNodRef<CGameCtnChallenge>& map, const CMwNodRef<CGameCtnMediaClip>& film = {});
+    static float GetWarpSpeed(float seconds); // since the page has changed
 
     struct SPair {
         CMwNodRef<CSystemFid> Intro, Loop; // "IntroDawn" goes before "Dawn"; either may be missing
@@ -40,6 +41,7 @@ private:
     CMwNodLink<CSystemFids> m_Folder;
     CMwNodLink<CSystemFid> m_Picture;
     CMwNodRef<CGameCtnChallenge> m_Map;
+    CMwNodRef<CGameCtnMediaClip> m_Film;
     CMwNodLink<CGameCtnMediaClipViewer> m_Viewer; // of the application, as long as it shows that map
     CGameTask m_Lighting;
     bool m_IsEnabled = false, m_IsRunning = false;

@@ -106,6 +106,10 @@ TEST_F(MenuBackground, AMapPlaysItsIntroUntilAnotherOneStarts)
         Game->UnloadChallenge();
     }
     Menus->ShowPageFrame(Menus->FindPage("FrameMain"));
+    const CMwNodRef<CGameCtnMediaClip> film = new CGameCtnMediaClip; // of the title's replay
+    film->Name = u"Film";
+    Background.SetMap(behind, film);
+    EXPECT_EQ(Member<CMwNodRef<CGameCtnMediaClip>>(*Game->ClipViewer, "Clip")->Name, u"Film");
     Game->CloseMenus();
     EXPECT_FALSE(Game->GetChallenge() || Game->GameScene);
 }

@@ -123,6 +123,10 @@ TEST_F(MapEditing, AMapIsDrivenToValidateIt)
     Statuses = { u32(EEditorStatus::Quit) };
     ASSERT_TRUE(FramesUntil([&] { return !Game->Editor; })) << Flow->States;
     EXPECT_TRUE(LoadDefaultGhost(map.Get(), false)) << "for his films, tomorrow";
+    const CMwNodRef<CGameCtnChallenge> other = Environment.NewMap(); // in another folder
+    other->MapName = map->MapName;
+    other->Size.x += 1;
+    EXPECT_FALSE(LoadDefaultGhost(other.Get(), false));
 }
 
 TEST_F(MapEditing, MoreLapsAreDrivenAnew)

@@ -5,7 +5,6 @@
 #include "game/application/maps/translated.h"
 #include "game/application/media_context.h"
 #include "game/application/menu_sounds.h"
-#include "game/application/run_cameras.h"
 #include "game/application/switcher.h"
 #include "game/asset_editors/animation/editor_anim.h"
 #include "game/asset_editors/modeller/editor_block_solid.h"
@@ -59,7 +58,6 @@ static FEditor MakeMapEditor(CGameCtnApp& app)
 
 CMwNodRef<CGameCtnZizuzUzeveda> MakeMediaTracker(CGameCtnApp& app, CGameCtnZizuzUzevedaContext& context)
 {
-    context.MediaContext->CameraSet = GetRunCameras(app);
     const CMwNodRef<CGameCtnZizuzUzeveda> tracker = new CGameCtnZizuzUzeveda;
     tracker->SetContext(&context);
     tracker->ChooseFile = [&app](CGameCtnZizuzUzeveda::CFiles files, const char16_t* title, const char16_t* nothing) {

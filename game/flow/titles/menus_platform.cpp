@@ -31,6 +31,13 @@ CMwNodRef<CGameCtnChallenge> CGameDrovaSphere::GetBackgroundMap()
     return nod->IsKindOf(ClassIdOf<CGameCtnChallenge>) ? static_cast<CGameCtnChallenge*>(nod) : nullptr;
 }
 
+CMwNodRef<CGameCtnMediaClip> CGameDrovaSphere::GetBackgroundFilm()
+{
+    CMwNod* const nod = LoadedDrovaTitle ? LoadedDrovaTitle->MenuBgReplayFid.GetOrLoadNod() : nullptr;
+    if (!nod || !nod->IsKindOf(ClassIdOf<CGameCtnReplayRecord>)) return {};
+    return static_cast<CGameCtnReplayRecord*>(nod)->Clip;
+}
+
 // The player has chosen a server of another title; or a tool or another program wants a networked game, in the title
 // that is there.
 CGameDrovaSphere::STitleRequest CGameDrovaSphere::GetTitleRequest()

@@ -1,0 +1,242 @@
+#include "core/gm/gm_real.h"
+#include "game/application/media_context.h"
+#include "game/cameras/game_camera.h"
+#include "game/clips/blocks/coloring.h"
+#include "game/clips/blocks/depth_of_field.h"
+#include "game/clips/blocks/ghost.h"
+#include "game/clips/blocks/time.h"
+#include "game/clips/cameras/camera_custom.h"
+#include "game/clips/cameras/effect_shake.h"
+#include "game/clips/cameras/effect_tracking.h"
+#include "game/clips/clip_viewer.h"
+#include "game/clips/media_context.h"
+#include "game/clips/replay_clip.h"
+#include "game/clips/tracker_context.h"
+#include "game/hud/ui_config_mgr.h"
+#include "game/map/grid/map_grid.h"
+#include "game/media_tracker/editor.h"
+#include "game/media_tracker/shoot_params.h"
+#include "game/media_tracker/video_shooter.h"
+#include "game/replays/scene_ghosts.h"
+#include "game/session/play/players_ui.h"
+#include "hms/zone.h"
+#include "system/archive_nod.h"
+#include "tests/media_tracker.h"
+#include "tests/playground.h"
+#include "tests/video_viewport.h"
+
+#include <gtest/gtest.h>
+#include <random>
+
+namespace {
+
+// What is seen in a frame.
+struct SSeen {
+    float GetDistance(const SSeen& other) const
+    {
+        const GmIso4 &a = View.Location, &b = other.View.Location;
+        return Length(a.Transl - b.Transl) + 10 * Length(a.GetAxisZ() - b.GetAxisZ()) +
+               std::fabs(View.Lens.Fov - other.View.Lens.Fov) +
+               std::fabs(View.Lens.DofFocusZ - other.View.Lens.DofFocusZ) + 10 * std::fabs(Hue - other.Hue);
+    }
+
+    SCameraDesc View;
+    float Hue; // of the map's base
+};
+using FFilm = std::vector<SSeen>;
+
+struct CFilmedGame : CTestPlayground {
+    using CTestPlayground::Record;
+};
+
+// A race is over, and its map has a film.
+struct Films : testing::Test, SPlayedGame<CFilmedGame> {
+    static constexpr u32 kFrames = 100, kFrameMs = 20;
+
+    Films()
+    {
+        SceneGhostServices.CreateMobil = [](auto&&...) -> CMwNodRef<CSceneMobil> {
+            return CTestPlayground::NewCar().Get();
+        };
+        Core->SetFixedStep(true, kFrameMs);
+    }
+    ~Films() override { SceneGhostServices = m_FormerServices; }
+
+    template <class Block> static Block& Add(CGameCtnMediaClip& film, float start, float end)
+    {
+        const CMwNodRef<Block> block = new Block;
+        block->OnCreate();
+        block->SetEnd(end);
+        block->SetStart(start);
+        const CMwNodRef<CGameCtnMediaTrack> track = new CGameCtnMediaTrack;
+        track->InsertBlock(0, *block);
+        film.AddTrack(track.Get());
+        return *block;
+    }
+    static CMwNodRef<CGameCtnMediaClip> MakeFilm(u32 seed)
+    {
+        constexpr float kEnd = 5, kCut = 0.8f;
+        std::mt19937 random(seed);
+        const auto choose = [&](s32 from, s32 to) { return std::uniform_int_distribution(from, to)(random); };
+        const auto number = [&](float from, float to) { return std::uniform_real_distribution(from, to)(random); };
+        const CMwNodRef<CGameCtnMediaClip> film = new CGameCtnMediaClip;
+        const CMwNodRef<CGameCtnGhost> author = SMediaTrackerStage::NewGhost();
+        Add<CGameCtnMediaBlockGhost>(*film, 0, kEnd).GhostModel = author.Get();
+        for (const auto& [start, end] : { std::pair(0.f, kCut), { kCut, kEnd } }) {
+            auto& camera = Add<CGameCtnMediaBlockCameraCustom>(*film, start, end);
+            const s32 anchor = choose(-1, 1);
+            for (auto& key : camera.Keys.Keys) {
+                key.Anchor = anchor;
+                key.Value.Pos = { number(-20, 20), number(5, 20), number(-20, 20) };
+                key.Value.Yaw = number(-1, 1);
+                key.Value.Fov = number(40, 80);
+            }
+        }
+        auto& speed = Add<CGameCtnMediaBlockTimeSpeed>(*film, 0, kEnd);
+        for (auto& key : speed.Keys.Keys) key.Speed = number(0.3f, 1.5f);
+        auto& focus = Add<CGameCtnMediaBlockDOF>(*film, 0, kEnd);
+        for (auto& key : focus.Keys.Keys) key.GhostId = choose(0, 1);
+        auto& color = Add<CGameCtnMediaBlockColoringBase>(*film, 0, kEnd);
+        for (auto& key : color.Keys.Keys) key.State.Hue = number(0.5f, 0.9f);
+        if (choose(0, 1)) Add<CGameCtnMediaBlockCameraEffectShake>(*film, 0, kEnd).Keys.Keys[0].Intensity = 3;
+        if (choose(0, 1)) Add<CGameCtnMediaBlockCameraEffectInertialTracking>(*film, 0, kEnd);
+        return film;
+    }
+
+    SSeen See() const
+    {
+        return { Game->GameCamera->GetCameraState().Desc, Game->GameScene->GetZone()->LightingState.Groups[1].Hue };
+    }
+    template <class F> FFilm Watch(F frame)
+    {
+        FFilm seen;
+        for (u32 i = 0; i < kFrames; ++i) frame(), seen.push_back(See());
+        return seen;
+    }
+    FFilm WatchPodium()
+    {
+        SetUIServer(*Game->Network, true);
+        CGamePlaygroundUIConfig& ui = Game->Network->UIConfigMgr->GetUIAll();
+        ui.SetUISequence(EUISequence::Podium);
+        FFilm seen = Watch([this] { Frame(); });
+        ui.SetUISequence(EUISequence::Playing);
+        Frames(5);
+        return seen;
+    }
+    FFilm WatchReplay(CGameCtnReplayRecord& replay)
+    {
+        const CMwNodRef<CGameCtnMediaClipViewer> viewer = new CGameCtnMediaClipViewer;
+        viewer->Init(CreateMediaContext(*Game).Get(), GetReplayClip(replay, { .WithCamera = true }).Get(), nullptr,
+                     true);
+        viewer->Start(1);
+        FFilm seen = Watch([this] { Frame(); });
+        viewer->Release();
+        return seen;
+    }
+    // In the editor itself, in its preview and in the video that it makes.
+    std::array<FFilm, 3> WatchInEditor(const std::function<void(CGameCtnZizuzUzevedaContext&)>& choose)
+    {
+        const CMwNodRef<CGameCtnZizuzUzevedaContext> context = CreateZizuzUzevedaContext(*Game);
+        choose(*context);
+        const CMwNodRef<CGameCtnZizuzUzeveda> editor = new CGameCtnZizuzUzeveda;
+        editor->SetContext(context.Get());
+        editor->InitEditor(*Game);
+        editor->Activate();
+        auto run = editor->RunEditor();
+        const auto frame = [&] { run.Resume(), Frame(); };
+        const auto set = [&](const char* action) { WriteMember(*editor, action, static_cast<CMwNod*>(nullptr)); };
+        frame();
+        set("TimePlayFromStart");
+        std::array<FFilm, 3> seen = { Watch(frame) };
+        set("TimeStop"), frame();
+        set("ButPreview"), run.Resume();
+        seen[1] = Watch(frame);
+        EXPECT_TRUE(editor->ClipViewer);
+        run = {};
+
+        CVideoViewport recorder;
+        context->MediaContext->Viewport = &recorder;
+        const CMwNodRef<CGameCtnMediaShootParams> params = new CGameCtnMediaShootParams;
+        params->VideoFps = 1000 / kFrameMs;
+        params->HqMB = false;
+        editor->MediaClipPlayer->UninstallAll();
+        auto video = ShootClip({ .Clip = editor->BuildShootClip(), .Context = context->MediaContext, .Params = params });
+        seen[2] = Watch([&] { video.Resume(), Frame(); });
+        video = {};
+        Core->SetFixedStep(true, kFrameMs);
+        editor->Deactivate();
+        editor->UninitEditor();
+        return seen;
+    }
+
+    CFilmedGame& Running = Play();
+
+private:
+    const SSceneGhostServices m_FormerServices = SceneGhostServices;
+};
+
+// Whoever begins some frames earlier than the other stays so far ahead, give or take what a frame changes.
+float Compare(const FFilm& a, const FFilm& b)
+{
+    constexpr s32 kMostAhead = 15;
+    float best = 1e9f;
+    for (s32 ahead = -kMostAhead; ahead <= kMostAhead; ++ahead) {
+        float worst = 0;
+        for (s32 i = kMostAhead; i < s32(a.size()) - kMostAhead; ++i) {
+            const float step = a[size_t(i - 1)].GetDistance(a[size_t(i + 1)]);
+            worst = std::max(worst, a[size_t(i)].GetDistance(b[size_t(i + ahead)]) - step);
+        }
+        best = std::min(best, worst);
+    }
+    return best;
+}
+
+} // namespace
+
+TEST_F(Films, LookTheSameWhereverTheyAreShown)
+{
+    Game->GameScene->UpdateMapColoringBases(1, {});
+    Frames(100); // until the car stands
+    Running.Record();
+    std::vector<CMwNodRef<CGameCtnMediaClip>> films;
+    std::vector<FFilm> podiums;
+    for (u32 seed = 1; seed <= 4; ++seed) {
+        Map->ClipPodium = films.emplace_back(MakeFilm(seed));
+        podiums.push_back(WatchPodium());
+    }
+    const CMwNodRef<CGameCtnReplayRecord> replay = Running.ReplayRecord;
+    Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
+    ASSERT_EQ(replay->Ghosts.size(), 1u);
+    Map->ChallengeParameters->RaceValidateGhost = replay->Ghosts[0];
+    for (u32 i = 0; i < films.size(); ++i) {
+        SCOPED_TRACE(i + 1);
+        Map->ClipPodium = films[i];
+        const auto [editor, preview, video] =
+            WatchInEditor([](CGameCtnZizuzUzevedaContext& context) { context.Clip = EMapClip::Podium; });
+        Map->ClipGroupEndRace = new CGameCtnMediaClipGroup;
+        Map->ClipGroupEndRace->AddClip(CloneNodViaArchive(*films[i]).Get());
+        Map->ClipGroupEndRace->ExcludedClipIndex = 0;
+        const FFilm inReplay = WatchReplay(*replay);
+        EXPECT_LT(Compare(podiums[i], editor), 0.05f) << "editor";
+        EXPECT_LT(Compare(podiums[i], preview), 0.05f) << "preview";
+        EXPECT_LT(Compare(podiums[i], video), 0.05f) << "video";
+        EXPECT_LT(Compare(podiums[i], inReplay), 0.05f) << "replay";
+        Map->ClipGroupEndRace = nullptr;
+    }
+}
+
+// What is heard never waits.
+TEST_F(Films, TakeAsLongWhereFramesTakeLong)
+{
+    const CMwNodRef<CGameCtnMediaClip> film = new CGameCtnMediaClip;
+    Add<CGameCtnMediaBlockTime>(*film, 0, 20);
+    for (const u32 frameMs : { 10u, 250u }) {
+        Core->SetFixedStep(true, frameMs);
+        const CMwNodRef<CGameCtnMediaClipViewer> viewer = new CGameCtnMediaClipViewer;
+        viewer->Init(CreateMediaContext(*Game).Get(), film.Get(), nullptr, true);
+        viewer->Start(1);
+        Frames(5000 / frameMs);
+        EXPECT_NEAR(viewer->GetClipPlayer()->GetTime(), 5, 0.3f) << frameMs;
+        viewer->Release();
+    }
+}
