@@ -5,6 +5,8 @@
 #include "core/text/format.h"
 #include "net/transfer/file_transfer.h"
 
+#include <algorithm>
+
 MW_CLASS_TABLE(CNetSource) = {
     .ClassId = 0x1201E000,
     .Members = {
@@ -319,13 +321,18 @@ void CNetSource::StepConnectingForTransfer()
     ForceCancel = true;
 }
 
-// He has offered much and gives next to nothing, while nobody else can use his channels.
+// He has offered much and gives next to nothing, while somebody else would give this file, or another one.
 bool CNetSource::DoesHoldUpOthers()
 {
     constexpr u32 kPeriod = 20'000, kLeastShare = 20; // a twentieth of what he may give
     if (Peer->IsServer || Now() - m_MeasuredSince < kPeriod) return false;
     m_MeasuredSince = Now();
-    return std::exchange(m_MeasuredBytes, 0) < kPeriod / kLeastShare * NbChannelsUsed;
+    if (std::exchange(m_MeasuredBytes, 0) >= kPeriod / kLeastShare * NbChannelsUsed) return false;
+    const auto wouldGive = [this](const CMwNodRef<CNetSource>& other) {
+        return other && other->Peer != Peer && other->SourceState == EState::OnQueue && other->IdUpload != 0;
+    };
+    return std::ranges::any_of(Peer->Manager.Downloads,
+                               [&](const auto& download) { return std::ranges::any_of(download->Sources, wouldGive); });
 }
 
 void CNetSource::StepTransfer()
