@@ -4,6 +4,7 @@
 #include "core/commands/frame_moments.h"
 #include "game/application/ctn_app.h"
 #include "game/cameras/player_camera_set.h"
+#include "game/map/document/challenge.h"
 #include "game/players/terminal.h"
 #include "game/playground/interface.h"
 #include "game/playground/playground_basic.h"
