@@ -237,7 +237,7 @@ void CSceneMgrParticle::Update(u32 time)
         if (auto* gpu = dynamic_cast<SSceneParticleGpu*>(group.get())) gpu->Views = m_Views;
     for (const auto& group : m_Groups) group->Spawn(time, std::min(previousTime, time));
     constexpr u32 kShortest = 5; // pictures that are blurred have many frames within a moment
-    if (time - m_LastVortexTime >= kShortest) {
+    if (!m_LastVortexTime || time - *m_LastVortexTime >= kShortest) {
         MoveVortexGroups(m_Groups, time);
         m_LastVortexTime = time;
     }

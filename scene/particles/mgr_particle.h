@@ -7,6 +7,8 @@
 #include "scene/particles/group.h"
 #include "scene/pocs/sound_manager.h"
 
+#include <optional>
+
 class CHmsParticleNode;
 
 // Something that hits a surface.
@@ -110,7 +112,8 @@ private:
     std::vector<SHmsCameraLodInfo> m_Views;
     std::vector<SImpactUse> m_ImpactUses;
     u32 m_Seed = 0;
-    u32 m_LastTime = 0, m_LastVortexTime = 0;
+    u32 m_LastTime = 0;
+    std::optional<u32> m_LastVortexTime; // when smoke was last moved
     std::unordered_map<const SSceneParticleEmitter*, std::shared_ptr<SSceneParticleEmitter>> m_Emitters;
     std::vector<SSceneParticleEmitter*> m_PendingEmitters; // that particles still follow
     std::vector<std::unique_ptr<SSceneParticleGroup>> m_Groups;
