@@ -21,9 +21,11 @@
 #include "net/form/sessions.h"
 #include "net/master/account_rules.h"
 #include "net/transfer/form.h"
+#include "net/transfer/peer.h"
 #include "system/engine.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 static constexpr const char* kCorruptedLogin = "Corrupted login.";
 
@@ -293,9 +295,12 @@ void CGameNetServer::Answer(const SGameRequestData& request, SNetServerConnectio
 // Each takes a file handle. Who only has a question is soon gone again; who transfers files needs longer.
 void CGameNetServer::LimitStrangers(SNetServerConnection& client)
 {
-    const auto isStranger = [](const SNetServerConnectionRef& each) {
+    std::unordered_set<const CNetConnection*> ofPlayers; // through which they exchange files
+    for (const auto& peer : m_Session.FileTransfer->IPSources)
+        if (peer->IsGuest()) ofPlayers.insert(peer->ConnectionFrom.Get());
+    const auto isStranger = [&](const SNetServerConnectionRef& each) {
         return each->Connection->State == CNetConnection::Connected &&
-               InfoOf(*each).PlayerId == SNetPlayerIdPool::kNone;
+               InfoOf(*each).PlayerId == SNetPlayerIdPool::kNone && !ofPlayers.contains(each->Connection.Get());
     };
     if (std::ranges::count_if(GetClients(), isStranger) > NetSettings.MaxPending) {
         const SNetServerConnectionRef other = FindSuperfluous(*this, isStranger);

@@ -344,10 +344,12 @@ static void FindOwnAddress(CGameNetwork& session)
 
 void StayReachable(CGameNetwork& session)
 {
-    constexpr u32 kRenewal = 600'000;
+    constexpr u32 kRenewal = 600'000, kRetry = 10'000;
     TakeForcedAddress(session);
     if (!session.Client) return;
-    if (session.IsServer && CMwCmdBufferCore::s_Instance->Timer.NowMs - session.PortsTime >= kRenewal) {
+    const bool hasLine = session.Config.BindAddress.Ip != 0 || !SockAddrIsLoopback(session.Server->Info->LocalTcp);
+    const u32 age = CMwCmdBufferCore::s_Instance->Timer.NowMs - session.PortsTime;
+    if (session.IsServer && age >= (hasLine ? kRenewal : kRetry)) {
         FindOwnAddress(session);
         MapPorts(session, true, true);
         AskForForcedAddress(session);

@@ -1,10 +1,12 @@
 #include "core/log.h"
+#include "game/session/file_transfer.h"
 #include "game/session/messages/admin_form.h"
 #include "game/session/messages/ctn_form.h"
 #include "game/session/messages/tunnel_form.h"
 #include "game/session/sending.h"
 #include "game/session/server_lists.h"
 #include "game/session/server_log.h"
+#include "net/transfer/form.h"
 #include "system/config/config.h"
 #include "system/file.h"
 #include "tests/net_machines.h"
@@ -348,8 +350,9 @@ TEST_F(GameSession, SilentStrangersAreSentAway)
 TEST_F(GameSession, OneStrangerTakesNotAllConnections)
 {
     const u32 most = std::exchange(NetSettings.MaxPending, 20);
-    CMachine &stranger = Add("eve"), &player = Add("ada");
+    CMachine &stranger = Add("eve"), &player = Add("ada"), &neighbour = Add("bob");
     player->Config.BindAddress = SockAddrFromOctets(127, 0, 0, 2);
+    stranger->Config.BindAddress = neighbour->Config.BindAddress = SockAddrFromOctets(127, 0, 0, 3);
     const auto transfer = [&](CMachine& client) {
         auto request = std::make_shared<CNetRequestData>();
         request->Kind = CNetRequestData::kIdentity;
@@ -357,8 +360,20 @@ TEST_F(GameSession, OneStrangerTakesNotAllConnections)
         Run(5);
         return connection;
     };
+    neighbour.Join(Host);
+    Run(20);
+    const CMwNodRef<CNetConnection> ofNeighbour = transfer(neighbour);
+    neighbour.Do([&] {
+        CNetFileTransferForm request(CNetFileTransferForm::Request);
+        request.Address = neighbour->FileTransfer->Address;
+        request.SenderKey = neighbour->FileTransfer->P2PKey;
+        request.DestKey = Host->FileTransfer->P2PKey;
+        neighbour->Client->Send(request, ofNeighbour.Get());
+    });
+    Run(5);
     for (u32 i = 0; i < 2 * NetSettings.MaxPending; ++i) transfer(stranger);
-    EXPECT_EQ(Host->Server->GetClients().size(), NetSettings.MaxPending);
+    EXPECT_EQ(Host->Server->GetClients().size(), NetSettings.MaxPending + 2);
+    EXPECT_EQ(ofNeighbour->State, CNetConnection::Connected) << "he plays, and has the same address";
     const CMwNodRef<CNetConnection> first = transfer(player);
     for (int i = 0; i < 3; ++i) transfer(stranger);
     EXPECT_EQ(first->State, CNetConnection::Connected) << "the stranger loses his own ones";

@@ -3,6 +3,7 @@
 #include "core/commands/clock.h"
 #include "core/gm/gm_random.h"
 #include "net/transfer/file_transfer.h"
+#include "system/crypto/digest.h"
 #include "system/file_operations.h"
 #include "system/packs/pack_manager.h"
 #include "system/paths.h"
@@ -54,10 +55,12 @@ CNetFileTransferDownload::CNetFileTransferDownload(CNetFileTransfer& manager, CS
 
 CNetFileTransferDownload::~CNetFileTransferDownload() { DiscardTempFile(); }
 
+// Nobody else can tell it, and so nobody answers for him who was asked.
 u16 CNetFileTransferDownload::NextSourceId() const
 {
-    static u16 s_Last = 0;
-    return CNetFileTransfer::NextId(&s_Last, [this](u16 id) { return FindSource(id); });
+    u16 id = 0;
+    RandomBytes({ reinterpret_cast<u8*>(&id), sizeof id });
+    return CNetFileTransfer::NextId(&id, [this](u16 used) { return FindSource(used); });
 }
 
 CNetSource* CNetFileTransferDownload::FindSource(u16 id) const

@@ -144,6 +144,10 @@ bool CNetIPSource::IsSenderOf(const CNetFileTransferForm& form, const CNetConnec
     if (&connection == ConnectionTo.Get() || &connection == ConnectionFrom.Get()) return true;
     // All players know his key. A server does not come to its guests.
     if (connection.ClientToServer || IsOwnServer() || form.SenderKey != P2PKey) return false;
+    // Others may share his address. Answers name the number that he was asked by; else his first connection counts.
+    using enum CNetFileTransferForm::EKind;
+    const bool isAnswer = form.Kind != Request && form.Kind != SourceAnswer && form.Kind != Completion;
+    if (!isAnswer && ConnectionFrom && ConnectionFrom->IsUsable()) return false;
     const u32 seen = connection.GetPeerAddress().Ip;
     return seen == Address.Ip || (IsGuest() && seen == GameConnection->GetPeerAddress().Ip);
 }

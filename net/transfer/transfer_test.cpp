@@ -985,6 +985,33 @@ TEST_F(FileTransfer, WhoOnlyAsksIsNoSource)
     EXPECT_TRUE(RunUntil([&] { return player.Transfer.IPSources.empty() && player.Transfer.Uploads.empty(); }, 100));
 }
 
+// Behind one router all have one address, and each player's key is known to all others.
+TEST_F(FileTransfer, WhoSharesARouterTakesNobodysPlace)
+{
+    SPlayer &server = AddPlayer(), &player = AddPlayer(),
+            &neighbour = *Players.emplace_back(std::make_unique<SPlayer>(u8(3)));
+    player.Bandwidth = 30000;
+    Join(player, server, server.Transfer.Address, true);
+    server.Own(Content);
+    const CSystemPackDesc& desc = player.Want(Content);
+    const CMwNodRef<CNetServerInfo> address(new CNetServerInfo);
+    address->SetAddresses(server.Transfer.Address.Ip, server.Transfer.Address.Port, 0);
+    auto identity = std::make_shared<CNetRequestData>();
+    identity->Kind = CNetRequestData::kIdentity;
+    CNetFileTransferForm request(EKind::Request);
+    request.Address = player.Transfer.Address;
+    request.SenderKey = player.Transfer.P2PKey;
+    request.DestKey = server.Transfer.P2PKey;
+    request.Checksum = ComputeSha256("unknown");
+    for (int second = 0; second < 60 && !desc.GetFid(); ++second) {
+        const CMwNodRef<CNetConnection> connection(&neighbour.Client.Connect(*address, identity, false, false));
+        Run(5);
+        connection->Send(request);
+        Run(5);
+    }
+    EXPECT_TRUE(desc.GetFid());
+}
+
 // By then he has closed his connection. He hears through the session that it is his turn.
 TEST_F(FileTransfer, WhoIsBehindARouterIsServedAfterALongWait)
 {
