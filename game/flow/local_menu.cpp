@@ -2,6 +2,7 @@
 
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
+#include "game/flow/run_result.h"
 #include "game/playground/playground_basic.h"
 #include "game/session/ctn_network.h"
 #include "game/session/mode_script/mode_rules.h"
@@ -30,6 +31,7 @@ CMwRoutine UseLocalMenu(CGameCtnApp& app, CModeRules* rules)
         const EInGameAction action = co_await UseInGameMenu(GetSession(app));
         if (action == EInGameAction::Leave) game->RequestQuit();
         if (action != EInGameAction::RestartMap) continue;
+        KeepRunResult(app); // of those who were there already
         co_await app.Flow->LocalLoopPlay();
         if (rules) rules->RestartMap();
     }

@@ -318,6 +318,28 @@ TEST_F(LocalPlayers, GoOnToTheNextMapTogether)
     EXPECT_TRUE(IsInMenus()) << GetState();
 }
 
+// One has arrived, and the other would like to try again.
+TEST_F(LocalPlayers, KeepTheirTimesWhenTheyBeginAnew)
+{
+    Dialogs += "\nFrameDialogInGameMenu: Button ButtonRestart";
+    Start(u"Ann");
+    Bob = CreatePlayerProfile(*Game, u"Bob");
+    const SPad pad;
+    Frames(5);
+    const CPadRace& race = ShareScreen();
+    const CMwNodRef<CGameCtnGhost> run = race.ReplayRecord->Ghosts[1];
+    pad.SetButton(0, true);
+    ASSERT_TRUE(RunUntil([&] { return run->Result.RaceTime != SGameCtnGhostRaceResult::kUnknown; })) << GetState();
+    pad.SetButton(0, false);
+    Press(SDL_SCANCODE_ESCAPE);
+    Do("DialogInGameMenu_OnRestart");
+    ASSERT_EQ(GetDialog(), "FrameAskYesNo");
+    Answer(Game->BasicDialogs->Dialogs, "ButtonYes");
+    Frames(10);
+    EXPECT_TRUE(Game->CurrentPlayground);
+    EXPECT_EQ(GetRecord(*Bob), run->Result.RaceTime);
+}
+
 // The second player has keys of his own there.
 TEST_F(LocalPlayers, ShareAKeyboard)
 {
