@@ -310,6 +310,10 @@ TEST(CarSkinCommand, AFailureLeavesTheOldSkin)
     }
     remove(program.User / "Src/Paint.dds");
 
+    program.Write("Src/MainBody.solid.kvz", "KVZ");
+    EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 1);
+    EXPECT_TRUE(program.Output.starts_with("Error : Failed to")) << program.Output;
+    remove(program.User / "Src/MainBody.solid.kvz");
     program.Write("Src/body.solid.kvz", "made by hand");
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 1);
     EXPECT_NE(program.Output.find("body.solid.kvz"), std::string::npos);

@@ -73,6 +73,7 @@ private:
     CMwNodRef<CPlugSurface> MakeSurface(CPlugModelTree& tree);
     void SetModels(CGameCtnObjectInfo& item, const CMwNodRef<CPlugSolid2Model>& solid,
                    const CMwNodRef<CPlugSurface>& surface, const CMwNodRef<CPlugAnimFile>& animation);
+    void NoteNewPivots(const CGameCtnObjectInfo& item) const;
     CMwNodRef<CSystemFid> FindIcon();
     void Save(CMwNod& nod, std::u16string_view name);
 
@@ -296,7 +297,18 @@ CMwNodRef<CSystemFid> CObjectImport::FindIcon()
     if (!image || image->Layout().NbComp < 3)
         Note((icon ? "no .tga picture in colours: " : "no picture for the catalogue: ") +
              HostPath(m_Work->GetFullDirName() + path));
+    else if (image->Layout().Width != image->Layout().Height)
+        Note("is shown as a square in the catalogue: " + HostPath(icon->GetFullFileName()));
     return icon;
+}
+
+// Maps from before the editor knew better say that such an item stands on its first one.
+void CObjectImport::NoteNewPivots(const CGameCtnObjectInfo& item) const
+{
+    CSystemFid* const file = item.PivotPositions.empty() ? nullptr : m_Blocks->GetFidByPath(m_Stem + u".ObjectInfo.kvz");
+    const auto former = file ? LoadNodRefFromFid<CGameCtnObjectInfo>(*file) : nullptr;
+    if (former && former->PivotPositions.empty())
+        Note("has pivots now, and had none: on maps that have it, it may stand elsewhere.");
 }
 
 void CObjectImport::Save(CMwNod& nod, std::u16string_view name)
@@ -349,6 +361,7 @@ void CObjectImport::Run()
     PathRemoveLastExtension(parameters);
     if (const CSystemFid* file = m_Work->GetFidByPath(parameters + u".xml"))
         if (!LoadObjectXml(*file, *item, &m_Message)) Fail();
+    NoteNewPivots(*item);
     item->IconFid = FindIcon().Get();
     Save(*item, m_Stem + u".ObjectInfo.kvz");
     m_Message = FormatArgs("Saved %1", { u"Blocks\\" + m_Stem + u".ObjectInfo.kvz" });

@@ -159,6 +159,21 @@ TEST(ObjectCommand, RenewsItsTextures)
 }
 
 // Modellers add such numbers to the copies of a material.
+// Maps know it by the path of its folder, and say on which of its points it stands.
+TEST(ObjectCommand, OnMapsItStaysWhatAndWhereItIs)
+{
+    SArtist artist;
+    ASSERT_EQ(artist.Run({ "Object", "Kyrel/sUB/rOCK.fbx" }), 0);
+    EXPECT_EQ(artist.Output, kSavedRock);
+    constexpr const char* kNote = "has pivots now, and had none";
+    EXPECT_EQ(artist.Errors.find(kNote), std::string::npos);
+    artist.Write("Kyrel/Sub/Rock.xml", "<Item><Pivots Gen='FromBoxFaceCenters'/></Item>");
+    for (const bool isNew : { true, false }) {
+        ASSERT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0);
+        EXPECT_EQ(artist.Errors.find(kNote) != std::string::npos, isNew) << artist.Errors;
+    }
+}
+
 TEST(ObjectCommand, TexturesKeepNamesWithDots)
 {
     SArtist artist;

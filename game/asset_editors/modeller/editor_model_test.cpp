@@ -4,7 +4,7 @@
 #include "game/asset_editors/modeller/tool_steps.h"
 #include "plug/geometry/tree_light.h"
 #include "plug/geometry/tree_visual_mip.h"
-#include "plug/geometry/visuals/visual.h"
+#include "plug/geometry/visuals/visual_indexed_lines.h"
 #include "plug/physics/gm_surf_mesh.h"
 #include "plug/physics/surface.h"
 #include "plug/shading/material.h"
@@ -491,6 +491,22 @@ TEST(Modeller, ThePreviewFollowsTheMeshAlone)
     EXPECT_TRUE(preview.GetChilds().empty());
     stage.Tap("_Prior");
     EXPECT_FALSE(preview.GetChilds().empty());
+}
+
+// However many edges the mesh has, all are drawn, and the marks that come last.
+TEST(Modeller, LargeMeshesHaveAllTheirMarks)
+{
+    SModellerStage stage;
+    for (u32 i = 0; i < 450; ++i) BuildCube(stage.Mesh());
+    stage.Run({ "ComponentModeEdge" });
+    const size_t edgeCount = stage.Mesh().Edges.GetCount();
+    ASSERT_GT(edgeCount, 5001u);
+    size_t lineCount = 0;
+    for (const auto& mobil : stage.Scene->Mobils)
+        for (const CPlugTree* tree : mobil->GetTree()->GetHierarchy())
+            if (tree->Visual && tree->Visual->IsKindOf(ClassIdOf<CPlugVisualIndexedLines>))
+                lineCount += tree->Visual->GetIndexCount() / 2;
+    EXPECT_GT(lineCount, edgeCount);
 }
 
 // As the editor of block solids drives it.
