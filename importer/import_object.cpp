@@ -73,7 +73,6 @@ private:
     CMwNodRef<CPlugSurface> MakeSurface(CPlugModelTree& tree);
     void SetModels(CGameCtnObjectInfo& item, const CMwNodRef<CPlugSolid2Model>& solid,
                    const CMwNodRef<CPlugSurface>& surface, const CMwNodRef<CPlugAnimFile>& animation);
-    void NoteNewPivots(const CGameCtnObjectInfo& item) const;
     CMwNodRef<CSystemFid> FindIcon();
     void Save(CMwNod& nod, std::u16string_view name);
 
@@ -84,6 +83,7 @@ private:
     CSystemFids* m_Work = nullptr;
     CSystemFids* m_Blocks = nullptr;
     std::vector<SLibraryMaterial> m_Materials;
+    bool m_HadNoPivots = false; // the item that is there
 };
 
 void CObjectImport::FindFolders()
@@ -131,6 +131,7 @@ CMwNodRef<CPlugMapObjectPhyModel> CObjectImport::FindAnimationsOfTheGame()
             if (CSystemFid* const gone = CSystemEngine::s_Instance->CreateFidByPath(path)) gone->AttachNod(*mesh);
     }
     const auto item = LoadNodRefFromFid<CGameCtnObjectInfo>(*file);
+    m_HadNoPivots = item && item->PivotPositions.empty();
     CPlugMapObjectPhyModel* const model = GetAnimatedModel(item.Get());
     if (!model || !model->AnimFile || model->AnimFile->Fid) return {};
     if (const CSystemFid* const others = m_Work->GetFidByPath(m_Stem + u".Anim.kvz")) {
@@ -302,15 +303,6 @@ CMwNodRef<CSystemFid> CObjectImport::FindIcon()
     return icon;
 }
 
-// Maps from before the editor knew better say that such an item stands on its first one.
-void CObjectImport::NoteNewPivots(const CGameCtnObjectInfo& item) const
-{
-    CSystemFid* const file = item.PivotPositions.empty() ? nullptr : m_Blocks->GetFidByPath(m_Stem + u".ObjectInfo.kvz");
-    const auto former = file ? LoadNodRefFromFid<CGameCtnObjectInfo>(*file) : nullptr;
-    if (former && former->PivotPositions.empty())
-        Note("has pivots now, and had none: on maps that have it, it may stand elsewhere.");
-}
-
 void CObjectImport::Save(CMwNod& nod, std::u16string_view name)
 {
     if (!m_Run.Save(nod, *m_Blocks->GetOrCreateFidByPath(name), &m_Message)) Fail();
@@ -361,7 +353,8 @@ void CObjectImport::Run()
     PathRemoveLastExtension(parameters);
     if (const CSystemFid* file = m_Work->GetFidByPath(parameters + u".xml"))
         if (!LoadObjectXml(*file, *item, &m_Message)) Fail();
-    NoteNewPivots(*item);
+    if (m_HadNoPivots && !item->PivotPositions.empty())
+        Note("has pivots now, and had none: on maps that have it, it may stand elsewhere.");
     item->IconFid = FindIcon().Get();
     Save(*item, m_Stem + u".ObjectInfo.kvz");
     m_Message = FormatArgs("Saved %1", { u"Blocks\\" + m_Stem + u".ObjectInfo.kvz" });

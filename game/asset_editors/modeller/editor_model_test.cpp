@@ -14,6 +14,8 @@
 #include "tests/modeller.h"
 #include "tests/nearly.h"
 
+#include <map>
+
 using Model = CGameEditorModel;
 using Op = CGameEditorModel::EOperation;
 
@@ -552,6 +554,29 @@ TEST(Modeller, AnEditedSolidShowsAndCollidesAsItsMesh)
     EXPECT_EQ(surfaceCount, 1u);
     EXPECT_EQ(shown.size(), 2u);
     for (const auto& material : materials) EXPECT_EQ(std::ranges::count(shown, material.Get()), 1);
+}
+
+// It may look like the road beside it.
+TEST(Modeller, IceStaysIceHoweverOftenItIsEdited)
+{
+    const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
+    const CMwNodRef<CPlugMaterial> road = new CPlugMaterial(shader.Get()), ice = new CPlugMaterial(shader.Get());
+    ice->Flags.SurfaceId = 3;
+    CPlugCrystal cube;
+    cube.SetCrystal(std::make_unique<CCrystal>());
+    BuildCube(*cube.GetCrystal());
+    for (SCrystalFace* face : cube.GetCrystal()->Faces)
+        CPlugCrystal::SetFaceMaterial(*face, face->Id % 2 ? ice.Get() : road.Get());
+    const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
+    solid->SetTree(cube.BuildTree(true).Get());
+    for (int visit = 0; visit < 3; ++visit) {
+        SModellerStage stage({}, solid.Get());
+        stage.Model->SaveToSolid();
+        std::map<u32, u32> triangleCounts; // of each surface
+        for (const CPlugTree* tree : solid->GetTree()->GetHierarchy())
+            if (tree->Visual) triangleCounts[tree->Material->Flags.SurfaceId] += tree->Visual->GetIndexCount() / 3;
+        EXPECT_EQ(triangleCounts, (std::map<u32, u32>{ { 0, 6 }, { 3, 6 } }));
+    }
 }
 
 // What the modeller does not edit.
