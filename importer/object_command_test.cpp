@@ -8,9 +8,12 @@
 #include "plug/physics/gm_surf_mesh.h"
 #include "plug/physics/map_object_models.h"
 #include "plug/physics/surface.h"
+#include "system/archive_nod.h"
 #include "system/engine.h"
 #include "tests/fixtures.h"
+#include "tests/installation.h"
 #include "tests/program.h"
+#include "tests/sources.h"
 #include "tests/write_3ds.h"
 #include "tests/write_fbx.h"
 
@@ -616,4 +619,31 @@ TEST(ObjectCommand, TheCatalogueListsTheItem)
     EXPECT_EQ(item->PivotPositions, (CFastBuffer<GmVec3>{ { 1, 2, 3 } }));
     EXPECT_EQ(item->CubeSize, (GmVec3{ 4, 4, 4 }));
     EXPECT_EQ(item->GridHorizontalSize, 8);
+}
+
+// What is opened and saved again unchanged is the same file.
+TEST(ObjectCommand, WhatTheSamplesBecomeIsSavedAgainAsItIs)
+{
+    SArtist artist;
+    const std::filesystem::path samples = FindSources() / "samples", user = artist.Folder.Host / "home/DrovaSphere";
+    std::filesystem::copy(samples / "Kyrel", user / "WorkBlocks/Kyrel", std::filesystem::copy_options::recursive);
+    std::filesystem::copy(samples / "crate.dae", user / "Crate.dae");
+    ASSERT_EQ(artist.Run({ "Object", "Kyrel/Crate.fbx" }), 0) << artist.Output;
+    ASSERT_EQ(artist.Run({ "Solid", "home/DrovaSphere/Crate.dae" }), 0) << artist.Output;
+    CInstallation game;
+    std::filesystem::copy(user, game.Disk.Host / "user", std::filesystem::copy_options::recursive);
+    for (const std::string name : { "Blocks/Kyrel/Crate.ObjectInfo.kvz", "Crate.solid.kvz" }) {
+        std::string former;
+        for (int visit = 0; visit < 3; ++visit) {
+            game.Restart();
+            CFastStringInt path = Widen(name);
+            std::ranges::replace(path, u'/', u'\\');
+            CSystemFid* const file = game->GetUserFolder()->GetFidByPath(path);
+            const CMwNodRef<CMwNod> nod = file ? CSystemArchiveNod::LoadNodFromFid(*file) : nullptr;
+            ASSERT_TRUE(nod && CSystemArchiveNod::SaveNodToFid(*file, *nod)) << name;
+            const std::string saved = game.Disk.Read("user/" + name);
+            EXPECT_TRUE(visit == 0 || saved == former) << name;
+            former = saved;
+        }
+    }
 }
