@@ -36,8 +36,7 @@ static void OpenLists(CFastArray<CMwNodRef<CFuncShader>>& funcs)
             continue;
         }
         for (const CMwNodRef<CFuncShader>& inner : static_cast<CFuncShaders&>(*func).FuncShaders)
-            if (!IsList(inner) && opened.size() < kMostFuncs &&
-                std::ranges::find(opened, inner) == opened.end())
+            if (!IsList(inner) && opened.size() < kMostFuncs && std::ranges::find(opened, inner) == opened.end())
                 opened.push_back(inner);
     }
     funcs = std::move(opened);

@@ -134,9 +134,8 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
     }
 
     const auto hasBody = [&](std::string_view name) {
-        return std::ranges::any_of(entries, [&](const CFastString& entry) {
-            return EqualsNoCase(entry, CFastString(name) + ".solid.kvz");
-        });
+        return std::ranges::any_of(
+            entries, [&](const CFastString& entry) { return EqualsNoCase(entry, CFastString(name) + ".solid.kvz"); });
     };
     if (!hasBody("MainBody") && (hasBody("MainBodyHigh") || hasBody("MainBodyVeryHigh")))
         Note("There is no MainBody: at the lowest quality players see the game's own car.");

@@ -93,7 +93,8 @@ TEST(CarSkinCommand, LeavesOutWhatLiesElsewhere)
     std::string names;
     for (const auto& [name, content] : ReadZip(program.Zip)) names += name + ' ';
     EXPECT_EQ(names, "body.solid.kvz icon.tga Sizes.txt small.tga x.fbx \xC3\xA9t\xC3\xA9.txt ");
-    for (const char* const name : { "Src/Notes.txt is left out", "Src/Licence.txt is left out", "Src/Readme.txt is left out" })
+    for (const char* const name :
+         { "Src/Notes.txt is left out", "Src/Licence.txt is left out", "Src/Readme.txt is left out" })
         EXPECT_NE(program.Errors.find(name), std::string::npos) << program.Errors;
 }
 

@@ -66,8 +66,7 @@ bool CGameEditorAnimClip::OnInput(const SInputValue& event)
 
     // With Control a letter is another key: X would reset a joint first, and take a second step to undo.
     const bool isControl = IsHeld("_LControl"), isShift = IsHeld("_LShift");
-    const bool isWith[] = { true,  isControl, !isControl && isShift, !isControl && !isShift, IsHeld("_Capital"),
-                            false };
+    const bool isWith[] = { true, isControl, !isControl && isShift, !isControl && !isShift, IsHeld("_Capital"), false };
     const size_t before = m_ActionQueue.size();
     for (u32 action = 0; action < kActionCount; ++action)
         if (event.Input == Input(s_Actions[action].Input) && isWith[s_Actions[action].Modifier])
@@ -247,7 +246,8 @@ CAnimPosing::FFindContact CGameEditorAnimClip::GetFindContact() const
     if (!GetCollZone()) return nullptr;
     return [this](const SPlugAnimPose& pose) {
         const CHmsCollZone* const zone = GetCollZone();
-        return zone ? FindBodyContact(*zone, m_Character.Location, *GetSkel(), pose, State.Options.CollisionMargin) : SBodyContact();
+        return zone ? FindBodyContact(*zone, m_Character.Location, *GetSkel(), pose, State.Options.CollisionMargin)
+                    : SBodyContact();
     };
 }
 

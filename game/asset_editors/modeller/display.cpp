@@ -175,7 +175,9 @@ template <class T> T* CModellerDisplay::AddVisual(CPlugShader* shader)
 CPlugVisualIndexedLines& CModellerDisplay::GetLines()
 {
     constexpr size_t kMostIndices = 10000; // beyond which they take no line
-    const auto isFull = [](const CPlugVisualIndexedLines* lines) { return lines->GetIndexArray().size() > kMostIndices; };
+    const auto isFull = [](const CPlugVisualIndexedLines* lines) {
+        return lines->GetIndexArray().size() > kMostIndices;
+    };
     const auto found = std::ranges::partition_point(m_Lines, isFull);
     if (found != m_Lines.end()) return **found;
     m_Lines.push_back(AddVisual<CPlugVisualIndexedLines>(m_LineShader));
@@ -305,7 +307,7 @@ void CModellerDisplay::DrawMarks(const SFrame& frame)
     const float width = 0.5f * model.Look.EdgeWidth.Focused * frame.GetGrowth(Model::kEdges);
     if (model.Operation == Model::EOperation::CreateEdge && model.ToolVertex)
         GetLines().AddLine(model.ToolVertex->Position, model.EditPos3D->GetPosition(),
-                         WithAlpha(model.Look.Draw, model.Look.VertexAlpha.Selected), width);
+                           WithAlpha(model.Look.Draw, model.Look.VertexAlpha.Selected), width);
     for (const SCrystalFace* face : model.GetMesh().Faces)
         if (face->PlaneGroupId != SCrystalFace::kNoPlaneGroup)
             GetLines().AddCircle({ 0, 0, 1, 1 }, face->GetCentre(), frame.CameraDirection, 0.02f, 8, width);
@@ -318,7 +320,7 @@ void CModellerDisplay::DrawMarks(const SFrame& frame)
         for (const CCrystalVertex* vertex : model.GetMesh().Vertices)
             for (SCrystalFace* face : vertex->Faces)
                 GetLines().AddLine(vertex->Position, vertex->Position + model.GetMesh().GetVertexNormal(*vertex, *face),
-                                 { 1, 0, 0, 1 });
+                                   { 1, 0, 0, 1 });
 }
 
 void CModellerDisplay::ShowMesh(CGameEditorModel& model)

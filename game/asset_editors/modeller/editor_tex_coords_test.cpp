@@ -171,8 +171,8 @@ TEST(Modeller, KeysLeadThroughTheMaterialsOfAFolder)
     const CInstallation files;
     CSystemFids& folder = files->GetUserFolder()->GetOrCreateFolderByPath(u"Looks\\");
     for (const char16_t* const name : { u"A.Material.Kvz", u"B.Material.Kvz", u"C.Material.Kvz" })
-        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*folder.GetOrCreateFidByPath(name),
-                                                    *CMwNodRef<CPlugMaterial>(new CPlugMaterial(new CPlugShaderApply))));
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(
+            *folder.GetOrCreateFidByPath(name), *CMwNodRef<CPlugMaterial>(new CPlugMaterial(new CPlugShaderApply))));
     CSystemFid& first = *folder.GetFidByPath(u"A.Material.Kvz");
     const auto material = LoadNodRefFromFid<CPlugMaterial>(first);
     const CMwNodRef<CPlugMaterial> variant = new CPlugMaterial(new CPlugShaderApply);
