@@ -24,6 +24,24 @@ static void SetFuncSlot(void* slot, CMwNod* func)
 // Lists stand in no other list: each that named the next one twice would double the work.
 static bool IsList(const CMwNodRef<CFuncShader>& func) { return func && func->IsKindOf(ClassIdOf<CFuncShaders>); }
 
+// So the functions of one that a file has there take its place.
+static void OpenLists(CFastArray<CMwNodRef<CFuncShader>>& funcs)
+{
+    constexpr size_t kMostFuncs = 1000;
+    if (std::ranges::none_of(funcs, IsList)) return;
+    CFastArray<CMwNodRef<CFuncShader>> opened;
+    for (const CMwNodRef<CFuncShader>& func : funcs) {
+        if (!IsList(func)) {
+            opened.push_back(func);
+            continue;
+        }
+        for (const CMwNodRef<CFuncShader>& inner : static_cast<CFuncShaders&>(*func).FuncShaders)
+            if (!IsList(inner) && opened.size() < kMostFuncs && std::ranges::find(opened, inner) == opened.end())
+                opened.push_back(inner);
+    }
+    funcs = std::move(opened);
+}
+
 // clang-format off
 MW_CLASS_TABLE(CFuncShaders) = {
     .ClassId = 0x05014000,
@@ -36,7 +54,7 @@ MW_CLASS_TABLE(CFuncShaders) = {
     .Chunks = {
         {0x000, kSaved, [](Self& funcs, CClassicArchive& archive) {
             archive.DoNodRefs(&funcs.FuncShaders);
-            if (!archive.IsWriting) std::erase_if(funcs.FuncShaders, IsList);
+            if (!archive.IsWriting) OpenLists(funcs.FuncShaders);
         }},
     },
 };

@@ -122,7 +122,10 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
         } else {
             content.Bytes = ReadWholeFile(*file);
             CheckFile(*file, content);
-            if (StringIntEndsWithNoCase(file->FileName, ".solid.kvz")) solid = LoadNodRefFromFid<CPlugSolid>(*file);
+            if (StringIntEndsWithNoCase(file->FileName, ".solid.kvz")) {
+                solid = LoadNodRefFromFid<CPlugSolid>(*file);
+                if (!solid) Fail(u"Failed to add \"%1\": it is damaged", fullName);
+            }
         }
         if (solid) CheckCarBody(*solid);
         const CFastString entry = ToZipName(file->FileName);
@@ -130,6 +133,12 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
         if (!zip.AddFile(entry, content.Bytes)) Fail(u"Failed to add \"%1\"", fullName);
     }
 
+    const auto hasBody = [&](std::string_view name) {
+        return std::ranges::any_of(
+            entries, [&](const CFastString& entry) { return EqualsNoCase(entry, CFastString(name) + ".solid.kvz"); });
+    };
+    if (!hasBody("MainBody") && (hasBody("MainBodyHigh") || hasBody("MainBodyVeryHigh")))
+        Note("There is no MainBody: at the lowest quality players see the game's own car.");
     if (entries.empty()) Fail(u"No file in \"%1\"", FromUtf8(HostPath(source.GetFullDirName())));
 
     std::vector<u8> archive;

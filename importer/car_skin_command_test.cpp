@@ -93,7 +93,8 @@ TEST(CarSkinCommand, LeavesOutWhatLiesElsewhere)
     std::string names;
     for (const auto& [name, content] : ReadZip(program.Zip)) names += name + ' ';
     EXPECT_EQ(names, "body.solid.kvz icon.tga Sizes.txt small.tga x.fbx \xC3\xA9t\xC3\xA9.txt ");
-    for (const char* const name : { "Src/Notes.txt is left out", "Src/Licence.txt is left out", "Src/Readme.txt is left out" })
+    for (const char* const name :
+         { "Src/Notes.txt is left out", "Src/Licence.txt is left out", "Src/Readme.txt is left out" })
         EXPECT_NE(program.Errors.find(name), std::string::npos) << program.Errors;
 }
 
@@ -310,6 +311,10 @@ TEST(CarSkinCommand, AFailureLeavesTheOldSkin)
     }
     remove(program.User / "Src/Paint.dds");
 
+    program.Write("Src/MainBody.solid.kvz", "KVZ");
+    EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 1);
+    EXPECT_TRUE(program.Output.starts_with("Error : Failed to")) << program.Output;
+    remove(program.User / "Src/MainBody.solid.kvz");
     program.Write("Src/body.solid.kvz", "made by hand");
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 1);
     EXPECT_NE(program.Output.find("body.solid.kvz"), std::string::npos);

@@ -83,6 +83,7 @@ private:
     CSystemFids* m_Work = nullptr;
     CSystemFids* m_Blocks = nullptr;
     std::vector<SLibraryMaterial> m_Materials;
+    bool m_HadNoPivots = false; // the item that is there
 };
 
 void CObjectImport::FindFolders()
@@ -130,6 +131,7 @@ CMwNodRef<CPlugMapObjectPhyModel> CObjectImport::FindAnimationsOfTheGame()
             if (CSystemFid* const gone = CSystemEngine::s_Instance->CreateFidByPath(path)) gone->AttachNod(*mesh);
     }
     const auto item = LoadNodRefFromFid<CGameCtnObjectInfo>(*file);
+    m_HadNoPivots = item && item->PivotPositions.empty();
     CPlugMapObjectPhyModel* const model = GetAnimatedModel(item.Get());
     if (!model || !model->AnimFile || model->AnimFile->Fid) return {};
     if (const CSystemFid* const others = m_Work->GetFidByPath(m_Stem + u".Anim.kvz")) {
@@ -296,6 +298,8 @@ CMwNodRef<CSystemFid> CObjectImport::FindIcon()
     if (!image || image->Layout().NbComp < 3)
         Note((icon ? "no .tga picture in colours: " : "no picture for the catalogue: ") +
              HostPath(m_Work->GetFullDirName() + path));
+    else if (image->Layout().Width != image->Layout().Height)
+        Note("is shown as a square in the catalogue: " + HostPath(icon->GetFullFileName()));
     return icon;
 }
 
@@ -349,6 +353,8 @@ void CObjectImport::Run()
     PathRemoveLastExtension(parameters);
     if (const CSystemFid* file = m_Work->GetFidByPath(parameters + u".xml"))
         if (!LoadObjectXml(*file, *item, &m_Message)) Fail();
+    if (m_HadNoPivots && !item->PivotPositions.empty())
+        Note("has pivots now, and had none: on maps that have it, it may stand elsewhere.");
     item->IconFid = FindIcon().Get();
     Save(*item, m_Stem + u".ObjectInfo.kvz");
     m_Message = FormatArgs("Saved %1", { u"Blocks\\" + m_Stem + u".ObjectInfo.kvz" });

@@ -12,8 +12,12 @@
 static void ImportObjects(CFastStringInt pattern, CCommandResult& result)
 {
     std::ranges::replace(pattern, u'/', u'\\');
-    const CFastStringInt folder = PathGetFolder(pattern), name = PathGetFileName(pattern);
-    const CSystemFids* const found = CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(kWorkFolder + folder);
+    CFastStringInt folder = PathGetFolder(pattern);
+    const CFastStringInt name = PathGetFileName(pattern);
+    CSystemFids* const work = CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(kWorkFolder);
+    if (work) work->Browse(true); // items are known by the names that their folders have on the disk
+    const CSystemFids* const found = work ? work->GetFolderByPath(folder) : nullptr;
+    if (found) found->GetDirNameRelativeTo(*work, &folder);
     const auto names = found ? FindSources(found->GetFullDirName(), name, result) : std::nullopt;
     if (!names || names->empty()) {
         Note("Looked for " + ToUtf8(name) + " in " +

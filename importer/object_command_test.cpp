@@ -8,9 +8,12 @@
 #include "plug/physics/gm_surf_mesh.h"
 #include "plug/physics/map_object_models.h"
 #include "plug/physics/surface.h"
+#include "system/archive_nod.h"
 #include "system/engine.h"
 #include "tests/fixtures.h"
+#include "tests/installation.h"
 #include "tests/program.h"
+#include "tests/sources.h"
 #include "tests/write_3ds.h"
 #include "tests/write_fbx.h"
 
@@ -159,6 +162,21 @@ TEST(ObjectCommand, RenewsItsTextures)
 }
 
 // Modellers add such numbers to the copies of a material.
+// Maps know it by the path of its folder, and say on which of its points it stands.
+TEST(ObjectCommand, OnMapsItStaysWhatAndWhereItIs)
+{
+    SArtist artist;
+    ASSERT_EQ(artist.Run({ "Object", "Kyrel/sUB/rOCK.fbx" }), 0);
+    EXPECT_EQ(artist.Output, kSavedRock);
+    constexpr const char* kNote = "has pivots now, and had none";
+    EXPECT_EQ(artist.Errors.find(kNote), std::string::npos);
+    artist.Write("Kyrel/Sub/Rock.xml", "<Item><Pivots Gen='FromBoxFaceCenters'/></Item>");
+    for (const bool isNew : { true, false }) {
+        ASSERT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0);
+        EXPECT_EQ(artist.Errors.find(kNote) != std::string::npos, isNew) << artist.Errors;
+    }
+}
+
 TEST(ObjectCommand, TexturesKeepNamesWithDots)
 {
     SArtist artist;
@@ -601,4 +619,31 @@ TEST(ObjectCommand, TheCatalogueListsTheItem)
     EXPECT_EQ(item->PivotPositions, (CFastBuffer<GmVec3>{ { 1, 2, 3 } }));
     EXPECT_EQ(item->CubeSize, (GmVec3{ 4, 4, 4 }));
     EXPECT_EQ(item->GridHorizontalSize, 8);
+}
+
+// What is opened and saved again unchanged is the same file.
+TEST(ObjectCommand, WhatTheSamplesBecomeIsSavedAgainAsItIs)
+{
+    SArtist artist;
+    const std::filesystem::path samples = FindSources() / "samples", user = artist.Folder.Host / "home/DrovaSphere";
+    std::filesystem::copy(samples / "Kyrel", user / "WorkBlocks/Kyrel", std::filesystem::copy_options::recursive);
+    std::filesystem::copy(samples / "crate.dae", user / "Crate.dae");
+    ASSERT_EQ(artist.Run({ "Object", "Kyrel/Crate.fbx" }), 0) << artist.Output;
+    ASSERT_EQ(artist.Run({ "Solid", "home/DrovaSphere/Crate.dae" }), 0) << artist.Output;
+    CInstallation game;
+    std::filesystem::copy(user, game.Disk.Host / "user", std::filesystem::copy_options::recursive);
+    for (const std::string name : { "Blocks/Kyrel/Crate.ObjectInfo.kvz", "Crate.solid.kvz" }) {
+        std::string former;
+        for (int visit = 0; visit < 3; ++visit) {
+            game.Restart();
+            CFastStringInt path = Widen(name);
+            std::ranges::replace(path, u'/', u'\\');
+            CSystemFid* const file = game->GetUserFolder()->GetFidByPath(path);
+            const CMwNodRef<CMwNod> nod = file ? CSystemArchiveNod::LoadNodFromFid(*file) : nullptr;
+            ASSERT_TRUE(nod && CSystemArchiveNod::SaveNodToFid(*file, *nod)) << name;
+            const std::string saved = game.Disk.Read("user/" + name);
+            EXPECT_TRUE(visit == 0 || saved == former) << name;
+            former = saved;
+        }
+    }
 }

@@ -65,5 +65,8 @@ void ProcessCorruptedFiles(const CSystemFids& drive)
     if (!LeadsDown(name) || !IsInFolder(PathGetFolder(path), root)) return;
     const bool isNew = HasChangedSince(path, listPath); // made anew, or put back: nobody knows yet whether it is good
     if (!isNew) SetReadOnly(path, false);
-    if (isNew || MoveFileEnsuringFolder(path, root + u"CorruptedFiles\\" + name)) DeleteFileForced(listPath, true);
+    const CFastStringInt target = root + u"CorruptedFiles\\" + name;
+    const bool isMoved = !isNew && MoveFileEnsuringFolder(path, target);
+    if (isMoved) Log("\"" + HostPath(path) + "\" is damaged, and was moved to \"" + HostPath(target) + '"');
+    if (isNew || isMoved) DeleteFileForced(listPath, true);
 }

@@ -107,9 +107,17 @@ CSystemFid& CSystemFids::AddFid(CFastStringInt name)
     return fid;
 }
 
-void CSystemFids::RemoveFid(CSystemFid& fid)
+// Its objects may live on: they belong to no file then, and are saved within what refers to them.
+static void LeaveFolder(CSystemFid& fid)
 {
     fid.Folder = nullptr;
+    fid.UnlinkNod();
+    for (CSystemFid* const alias : fid.Aliases) alias->UnlinkNod();
+}
+
+void CSystemFids::RemoveFid(CSystemFid& fid)
+{
+    LeaveFolder(fid);
     std::erase_if(Leaves, [&](auto& leaf) { return leaf.Get() == &fid; });
 }
 
@@ -197,8 +205,8 @@ void CSystemFids::Browse(bool recursive)
         const bool stays =
             fid->Master ? fid->Nod != nullptr : fid->IsHeld() || Find(files, fid->FileName) != files.end();
         if (stays) return false;
-        fid->Folder = nullptr;
         s_Removed.push_back(fid.Get());
+        LeaveFolder(*fid);
         return true;
     });
     for (const SFileEntry& file : files)

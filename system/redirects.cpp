@@ -11,8 +11,12 @@ template <class Param, class T> static T* FindReplacement(T& original, CSystemFi
 
 CSystemFid& ApplyFidRedirects(CSystemFid& fid, CSystemFidParameters* used)
 {
-    CSystemFid* replacement = FindReplacement<CSystemFidParameters::SParam_Fid>(fid.GetMaster(), used);
-    return replacement ? *replacement : fid;
+    CSystemFid& original = fid.GetMaster();
+    if (CSystemFid* replacement = FindReplacement<CSystemFidParameters::SParam_Fid>(original, used))
+        return *replacement;
+    CSystemFids* const folder = original.Folder ? &ApplyFolderRedirects(*original.Folder, used) : nullptr;
+    CSystemFid* const found = folder != original.Folder ? folder->GetFidByPath(original.FileName) : nullptr;
+    return found ? *found : fid;
 }
 
 CSystemFids& ApplyFolderRedirects(CSystemFids& folder, CSystemFidParameters* used)

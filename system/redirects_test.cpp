@@ -99,4 +99,28 @@ TEST_F(Redirects, FoldersTakeThoseBelowThemAlong)
     EXPECT_EQ(redirected(u"Cars\\Small"), u"Skin\\Small\\");
     EXPECT_EQ(redirected(u"Cars\\Large"), u"Cars\\Large\\");
     EXPECT_EQ(redirected(u"Boats"), u"Boats\\");
+
+    // With their files, where a skin has one of that name.
+    const auto getShown = [&](std::u16string_view path) {
+        return ToUtf8(ApplyFidRedirects(*data.GetOrCreateFidByPath(path)).GetFullFileName(true));
+    };
+    EXPECT_EQ(getShown(u"Cars\\Small\\a.txt"), ":data:\\Skin\\Small\\a.txt");
+    EXPECT_EQ(getShown(u"Cars\\Small\\b.txt"), ":data:\\Cars\\Small\\b.txt");
+    EXPECT_EQ(getShown(u"Boats\\a.txt"), ":data:\\Boats\\a.txt");
+}
+
+// An author renames a material while what he makes with it is open.
+TEST_F(Redirects, WhatCameFromAFileThatIsGoneIsSavedWithinOthers)
+{
+    const CMwNodRef<CMwRefBuffer> both = new CMwRefBuffer;
+    both->Add(Load(u"Car.kvz").Get());
+    {
+        const CSystemFidParameters::CPush push(InPlaceOfRed(u"Blue.kvz"));
+        both->Add(Load(u"Car.kvz").Get());
+    }
+    ASSERT_NE(both->GetAt(0), both->GetAt(1));
+    std::filesystem::remove(Files.Disk.Host / "app/GameData/Car.kvz");
+    Files->GetDataFolder()->Browse(false);
+    EXPECT_FALSE(both->GetAt(0)->Fid || both->GetAt(1)->Fid);
+    EXPECT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Both.kvz", *both, Files->GetDataFolder()));
 }

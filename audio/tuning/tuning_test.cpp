@@ -102,4 +102,7 @@ TEST_F(SoundTuning, PutsOtherRecordingsInPlaceOfOne)
     EXPECT_EQ(horn->PlugFile->GetDuration(), 3);
     for (int i = 0; i < 3; ++i) Run("AudioEditor_DeleteVariant");
     EXPECT_TRUE(std::filesystem::exists(Installation.Disk.Host / "user/Horn/b.wav")) << "it is no variant of itself";
+    std::filesystem::remove(Installation.Disk.Host / "user/Horn/b.wav");
+    Run("AudioEditor_NextVariant");
+    EXPECT_FALSE(std::filesystem::exists(Installation.Disk.Host / "user/Horn/b.wav"));
 }

@@ -12,6 +12,7 @@ static std::vector<CSystemFid*> ListVariants(const CPlugFileSnd& file)
     if (!file.Fid || file.Fid->IsInContainer() || !file.Fid->GetMaster().Folder) return {};
     CSystemFids& folder = *file.Fid->GetMaster().Folder;
     folder.Browse(false);
+    if (!file.Fid) return {}; // it has been renamed or deleted
     std::vector<CSystemFid*> variants = folder.GetAllChildFidByClassId(ClassIdOf<CPlugFileSnd>); // by name
     std::erase_if(variants, [&](const CSystemFid* fid) { return fid->Folder != &folder; });
     return variants;

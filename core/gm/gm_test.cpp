@@ -255,6 +255,8 @@ TEST(Triangles, MeetRays)
     ASSERT_TRUE(GmIntersectRayTriangleTwoSided(back, { 0, 0, 1 }, p0, p1, p2, &hit));
     EXPECT_NEARLY(back + GmVec3({ 0, 0, hit.t }), GmTriangleInterpolate(p0, p1, p2, hit.u, hit.v));
     EXPECT_FALSE(GmIntersectRayTriangleTwoSided(front, { 1, 0, 0 }, p0, p1, p2, &hit));
+    const GmVec3 kerb[] = { { 0, 0, 0 }, { 32, 0, 0 }, { 0, 0.1f, 0 } }; // as thin as it is, it is seen straight on
+    EXPECT_TRUE(GmIntersectRayTriangleTwoSided({ 1, 0.05f, 3 }, { 0, 0, -1 }, kerb[0], kerb[1], kerb[2], &hit));
     EXPECT_FALSE(GmIntersectRayTriangleTwoSided({ 1.5f, 1, 3 }, { 0, 0, -1 }, p0, p1, p2, &hit));
     EXPECT_FALSE(GmIntersectRayTriangleTwoSided(front, { 0, 0, -1 }, p0, p0, p0, &hit));
 }

@@ -5,8 +5,9 @@ static bool IntersectFacing(const GmVec3& origin, const GmVec3& dir, const GmVec
                             const GmVec3& p2, bool twoSided, GmTriangleHit* hit)
 {
     const GmVec3 e1 = p1 - p0, e2 = p2 - p0, p = Cross(dir, e2);
-    const float signedDet = Dot(p, e1), squared = SquaredLength(e1);
-    if (!(signedDet * signedDet >= 1e-5f * squared * squared) || signedDet == 0) return false;
+    const float signedDet = Dot(p, e1); // over both lengths, the sine of the angle to the plane
+    if (!(signedDet * signedDet >= 1e-5f * SquaredLength(Cross(e1, e2)) * SquaredLength(dir)) || signedDet == 0)
+        return false;
     if (signedDet < 0 && !twoSided) return false;
     const float side = signedDet < 0 ? -1.0f : 1.0f, det = signedDet * side;
     const GmVec3 s = (origin - p0) * side, q = Cross(s, e1);

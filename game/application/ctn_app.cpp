@@ -47,6 +47,7 @@
 #include "game/players/player_services.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/identity.h"
+#include "game/profile/own_content.h"
 #include "game/profile/profile.h"
 #include "game/replays/scene_ghosts.h"
 #include "game/user_folders.h"
@@ -365,8 +366,7 @@ CMwRoutine CGameCtnApp::ChooseAvatarForPlayerInfo(CMwNodRef<CGamePlayerProfile> 
     const CFastStringInt name = co_await OnAction_ChooseAvatar();
     if (!profile || !profile->AccountSettings || name.empty()) co_return;
     profile->AccountSettings->AvatarName = name;
-    if (profile.Get() == Game.Profile.Get() && Game.LocalPlayer)
-        Game.LocalPlayer->FillFromProfile(*profile); // others see him so
+    if (profile.Get() == Game.Profile.Get()) ShowOwnProfile();
 }
 
 // What tools see.

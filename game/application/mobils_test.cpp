@@ -162,3 +162,16 @@ TEST_F(SkinnedMobils, DetailFollowsTheSettings)
         EXPECT_EQ(desc.DetailLevel, level) << quality << " " << usage;
     }
 }
+
+// Only what is here tells whether it may be worn.
+TEST_F(SkinnedMobils, AFlawedSkinIsNotWornEither)
+{
+    const auto skin = NewSkin(2, u"Flat.zip", nullptr);
+    const CMwNodRef<CSceneMobil> mobil =
+        App->Mobils->CreateVehicleFromMobilDesc({ Car, { skin }, kMobilOfGhost }, *Scene);
+    auto& car = static_cast<CSceneVehicleCar&>(*mobil);
+    skin->SetFid(WriteSkin("Flat.zip", ZipOf({ { "Diffuse.tga", TinyPicture() } })));
+    App->UpdatePacksAvailabilityAndUse(true);
+    EXPECT_EQ(App->Mobils->Looks.FindByKey({ Info.Get(), {}, car.VisParams.DetailLevel }),
+              car.VehicleVisModelhandle.Get());
+}

@@ -3,6 +3,7 @@
 #include "game/map/catalog/collection.h"
 #include "game/menu_pages/platform/skin_pages.h"
 #include "game/mobils/skins.h"
+#include "game/players/player_info.h"
 #include "game/profile/chunks/vehicles_settings.h"
 #include "game/titles/title.h"
 #include "scene/vehicles/vehicle.h"
@@ -20,14 +21,19 @@ struct SSkinPages {
             FrameVehicleProfile: Button CardPaint, Button CardApplyAll, Button CardBack
             FramePaintVehicle: Button ButtonBack, Button ButtonCustomColor0, Button ButtonCustomColor1, Button ButtonSave
             FrameProfile2: Button CardSkins)");
+        AddEnvironment("Moon", car);
+        Game.Game->Game.Title = Title.Get();
+    }
+    void AddEnvironment(const char* name, const SGameCtnIdentifier& car)
+    {
         const CMwNodRef<CGameCtnCollection> collection = new CGameCtnCollection;
-        collection->CollectionId = CMwId("Moon");
+        collection->CollectionId = CMwId(name);
         collection->VehicleIdent = car;
-        CSystemFid& file = *CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFidByPath(u"Moon.Collection.Kvz");
+        CSystemFid& file =
+            *CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFidByPath(Widen(name) + u".Collection.Kvz");
         CSystemArchiveNod::SaveNodToFid(file, *collection);
         Title->CollectionFids.emplace_back();
-        Title->CollectionFids[0].Fid = &file;
-        Game.Game->Game.Title = Title.Get();
+        Title->CollectionFids.back().Fid = &file;
     }
     void Open(const char* action, EMenuResult result)
     {
@@ -128,9 +134,37 @@ TEST_F(Skins, OfTheProfileAreKept)
     EXPECT_FALSE(Pages.Step()) << "the next page has its result already";
 }
 
+// Maps are driven with the vehicle of the title, else with that of their environment.
+TEST_F(Skins, AreThoseOfTheVehiclesThatAreDriven)
+{
+    Cars.AddVehicle(*Game, "Truck");
+    Cars.AddSkin("Truck", "Rust.zip", { { "Readme.txt", "Rust" } });
+    Game->Game.DefaultVehicle = Cars.GetIdent("Truck");
+    Pages.Open("MenuProfile_ChooseSkin", EMenuResult::ChooseSkins);
+    ASSERT_TRUE(Pages.GetChooser() && Pages.GetChooser()->GetArticle());
+    EXPECT_EQ(Pages.GetChooser()->GetArticle()->Ident, Cars.GetIdent("Truck"));
+    Pages.Press("CardBack");
+
+    Game->Game.DefaultVehicle = {};
+    Pages.AddEnvironment("Mars", Cars.GetIdent("Truck"));
+    Pages.Open("MenuProfile_ChooseSkin", EMenuResult::ChooseSkins);
+    ASSERT_TRUE(Pages.GetChooser());
+    const auto choices = Pages.GetChooser()->GetChoices();
+    ASSERT_EQ(choices.size(), 2u);
+    EXPECT_EQ(choices[0].Vehicle, Cars.GetIdent("Car"));
+    EXPECT_EQ(choices[1].Vehicle, Cars.GetIdent("Truck"));
+    Pages.Press("CardBack");
+}
+
 TEST_F(PaintedSkins, AreSeenInTheChooserOnceTheyAreSaved)
 {
-    WriteSkin("Red.zip", Skin(0xFFFF0000));
+    const CSystemPackDesc& red = WriteSkin("Red.zip", Skin(0xFFFF0000));
+    const CMwNodRef<CGamePlayerInfo> player = new CGamePlayerInfo;
+    Game->Game.LocalPlayer = player.Get();
+    Profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->GetVehicle(Car->Ident).Skin = { red.Name, red.Checksum };
+    player->FillFromProfile(*Profile);
+    ASSERT_EQ(player->Skins.size(), 1u);
+    const SSha256 former = player->Skins[0].Skin.Checksum;
     const auto getColor = [this] {
         const auto& look = *Pages.GetChooser()->Preview.GetVehicle()->VehicleVisModelhandle->GetModel();
         CPlugMaterial& paint = *look.InstanceQuality.Solid->Materials[0];
@@ -141,6 +175,8 @@ TEST_F(PaintedSkins, AreSeenInTheChooserOnceTheyAreSaved)
     Pages.Press("CardPaint");
     Pages.Press("ButtonCustomColor1");
     Pages.Press("ButtonSave");
+    EXPECT_NE(player->Skins[0].Skin.Checksum, former) << "others look for what he wears now";
+    EXPECT_EQ(player->NetLevel, u32(kPlayerAll));
     Pages.Press("ButtonBack");
     ASSERT_TRUE(Pages.GetChooser()) << Pages.GetDialog();
     EXPECT_EQ(getColor(), 0xA6FFFFFF);

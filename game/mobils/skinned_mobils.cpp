@@ -121,13 +121,14 @@ CMwNodRef<CSceneMobil> CGameSkinnedMobils::CreateVehicleFromMobilDesc(SGameMobil
     if (CurrentGame().IsServer) return mobil;
     if (CScene3d* const place = scene.GetScene()) Looks.AddScene(*place);
     PrepareMobilSkinDesc(desc);
-    desc.SkinPacks = ChooseSkinPacks(*info, desc.SkinPacks, desc.Usage);
+    const std::vector<CMwNodRef<CSystemPackDesc>> wished = desc.SkinPacks;
+    desc.SkinPacks = ChooseSkinPacks(*info, wished, desc.Usage);
     const CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     for (const auto& skin : desc.SkinPacks)
         if (WaitsForSkins(desc) && !skin->IsReady() && !IsWanted(*skin) && packs && packs->OnContentMissing)
             packs->OnContentMissing(*skin);
     const CMwNodWatch<CSceneMobil> watch(MwBind<&CGameSkinnedMobils::OnMobilEnds, CMwNod*>(*this), mobil.Get());
-    Dress(m_Records.emplace_back(SRecord{ watch, std::move(desc), scene.GetViewport() }), *info);
+    Dress(m_Records.emplace_back(SRecord{ watch, std::move(desc), wished, scene.GetViewport() }), *info);
     return mobil;
 }
 
@@ -191,7 +192,10 @@ void CGameSkinnedMobils::ReapplySkinsToSkinnedMobils()
         const COutOfScene changing(*mobil);
         const auto record = FindRecord(mobil.Get());
         const auto info = record == m_Records.end() ? nullptr : GetVehicleObjectInfo(record->Desc.Identifier);
-        if (info) Dress(*record, *info);
+        if (!info) continue;
+        // Only what is here tells whether it may be worn, and which model it brings.
+        record->Desc.SkinPacks = ChooseSkinPacks(*info, record->Wished, record->Desc.Usage);
+        Dress(*record, *info);
     }
 }
 

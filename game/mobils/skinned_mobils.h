@@ -32,6 +32,7 @@ private:
     struct SRecord {
         CMwNodWatch<CSceneMobil> Mobil;
         SGameMobilSkinDesc Desc; // with the skins that it may wear
+        std::vector<CMwNodRef<CSystemPackDesc>> Wished;
         CMwNodLink<CHmsViewport> Viewport;
         std::vector<SWornSkin> Worn = {};
     };

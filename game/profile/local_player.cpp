@@ -1,3 +1,4 @@
+#include "game/current_game.h"
 #include "game/player_name.h"
 #include "game/players/avatar.h"
 #include "game/players/player_info.h"
@@ -40,4 +41,13 @@ void CGamePlayerInfo::FillFromProfile(CGamePlayerProfile& profile)
     if (!vehicles->Horn.Name.empty()) Horn = FindSkin(vehicles->Horn);
     const GmVec3& trail = vehicles->LightTrailColor;
     SetLightTrailColor({ trail.x, trail.y, trail.z });
+}
+
+void ShowOwnProfile()
+{
+    CGamePlayerInfo* const player = CurrentGame().LocalPlayer.Get();
+    if (!player || !CurrentGame().Profile) return;
+    player->FillFromProfile(*CurrentGame().Profile);
+    player->NetLevel = kPlayerAll;
+    player->MarkChanged();
 }

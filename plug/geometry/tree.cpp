@@ -336,6 +336,9 @@ void CPlugTree::ArchiveContent(CClassicArchive& archive)
     m_Generator = generator;
     Visual = visual;
     DeleteChilds();
-    for (const auto& child : childs)
-        if (child && !AddChild(child.Get())) archive.ThrowCorrupted("A tree that stands in two places");
+    for (const auto& child : childs) {
+        if (!child) continue;
+        if (!AddChild(child.Get())) archive.ThrowCorrupted("A tree that stands in two places");
+        if (!m_Generator) child->Flags.IsRooted = true; // nothing makes it again
+    }
 }

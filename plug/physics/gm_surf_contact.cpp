@@ -142,18 +142,24 @@ static bool BoxBox(const SGmSurfPlaced& a, const SGmSurfPlaced& b, Contacts* con
     return Add(contacts, a, b, depth, normal, point, point, true);
 }
 
+// Those of a mirrored copy do, as seen from its front.
+static bool RunsBackwards(const Corners& corners, const GmVec3& normal)
+{
+    return Dot(Cross(corners[1] - corners[0], corners[2] - corners[0]), normal) < 0;
+}
+
 std::optional<SGmSphereTouch> GmTouchTriangle(const GmVec3& center, float radius, const Corners& corners,
                                               const GmVec3& normal)
 {
     const float height = Dot(normal, center - corners[0]);
     if (!(height >= 0 && height <= radius)) return {};
     const float cut = std::sqrt(radius * radius - height * height); // radius of the circle in the plane
-    const GmVec3 foot = center - normal * height;
+    const GmVec3 foot = center - normal * height, front = RunsBackwards(corners, normal) ? -normal : normal;
     for (u32 i = 0; i < 3; ++i) {
         const GmVec3 &from = corners[i], &to = corners[(i + 1) % 3];
         GmVec3 edge = to - from;
         edge.Normalize();
-        const GmVec3 out = Cross(edge, normal);
+        const GmVec3 out = Cross(edge, front);
         const float beyond = Dot(out, foot - from);
         if (beyond > cut) return {};
         if (!(beyond > 0)) continue;
@@ -213,6 +219,7 @@ static bool EllipsoidMesh(const SGmSurfPlaced& a, const SGmSurfPlaced& b, Contac
     const auto shrink = [&](const GmVec3& v) { return GmVec3{ v.x / radii.x, v.y / radii.y, v.z / radii.z }; };
     const auto grow = [&](const GmVec3& v) { return GmVec3{ v.x * radii.x, v.y * radii.y, v.z * radii.z }; };
     const auto add = [&](const GmSurfMesh::STriangle& triangle, Corners corners) {
+        if (RunsBackwards(corners, triangle.Plane.Normal)) std::swap(corners[1], corners[2]);
         for (GmVec3& corner : corners) corner = shrink(corner.InverseTransform(toMesh));
         GmPlane plane;
         if (!plane.SetFromPoints(corners[0], corners[1], corners[2])) return;

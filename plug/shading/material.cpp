@@ -299,7 +299,13 @@ void CPlugMaterial::OnArchiveRead()
     if (m_Base) {
         Flags.Inherited = m_Base->Flags.Inherited;
         State.NeedsVertexTextures = m_Base->State.NeedsVertexTextures;
-        SetBaseMaterial(m_Base.Get());
+        // The file has no shaders of its own beside its base, which may have got a base meanwhile.
+        const CMwNodRef<CPlugMaterial> base = m_Base;
+        const CPlugMaterial* last = base.Get();
+        while (last != this && last->m_Base) last = last->m_Base.Get();
+        CMwNodRef<CPlugMaterial> ofBase = last == this ? nullptr : std::exchange(base->m_Base, {});
+        SetBaseMaterial(base.Get());
+        if (ofBase) base->m_Base = ofBase;
     }
     AbsorbFlags();
     for (SEntry& entry : m_Entries)

@@ -135,7 +135,7 @@ void CPlugMaterialCustom::ArchiveGpuFxs(CClassicArchive& archive, EGpuFxForm for
             if (!archive.IsWriting && (componentCount < 1 || componentCount > 4 || count < 1 || count > 1023))
                 archive.ThrowCorrupted("Values for a program's parameter that has none of that size");
             fx.IsDefault = false;
-            fx.Set.ComponentCount = form == kVector ? 1 : componentCount;
+            fx.Set.ComponentCount = componentCount;
             fx.Set.Values.resize(count);
             for (GmVec4& value : fx.Set.Values)
                 for (u32 i = 0; i < componentCount; ++i) archive.DoReal(&value.x + i);

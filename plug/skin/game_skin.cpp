@@ -226,7 +226,7 @@ CMwNodRef<CPlugBitmap> CPlugGameSkin::CreateIconBitmap(CPlugSkinSource source) c
     const s32 entry = FindIconIndex();
     CMwNodRef<CPlugFileImg> image;
     if (auto* const fallback = entry < 0 ? nullptr : dynamic_cast<CSystemFid*>(CustomizableFids[u32(entry)].Get())) {
-        CSystemFid* const own = source.FindFile("Icon", ClassIdOf<CPlugFileImg>);
+        CSystemFid* const own = source.FindFile(CustomizableNames[u32(entry)], ClassIdOf<CPlugFileImg>);
         image = LoadNodRefFromFid<CPlugFileImg>(own ? *own : *fallback);
     }
     if (!image) image = new CPlugFileGen;
@@ -249,9 +249,7 @@ CFastStringInt CPlugGameSkin::MakeSkinRelativeName(std::u16string_view name) con
     if (name.starts_with(u'|')) name = CClassicI18n::s_Instance.Translate(name);
     CFastStringInt rest;
     const auto liesIn = [&](const CFastString& folder) {
-        CFastStringInt base = u"Skins\\" + Widen(folder);
-        if (!IsFolderPath(base)) base += u'\\';
-        return PathMakeRelative(name, base, &rest);
+        return PathMakeRelative(name, u"Skins\\" + PathCanonical(Widen(folder), true), &rest);
     };
     if (!liesIn(DirName) && (DirNameAlt.empty() || !liesIn(DirNameAlt))) return {};
     const bool isPack = StringIntEndsWithNoCase(rest, ".Pack.Kvz") || StringIntEndsWithNoCase(rest, ".pak");

@@ -18,6 +18,7 @@ struct SCharVisFlags {
     bool HasSecondLook() const { return Word & 1 << 2; }
     bool HasStrongTeamColor() const { return Word & 1 << 3; }
     bool IsEvolving() const { return Word & 1 << 4; }
+    bool IsSpeaking() const { return Word & 1 << 5; }
     u32 GetSkin() const { return (Word >> 6 & 0xF) < 3 ? Word >> 6 & 0xF : 0; }
     u32 GetGround() const { return (Word >> 10 & 0xFF) < 45 ? Word >> 10 & 0xFF : 0; } // its material
     u32 GetLifeCounter() const { return Word >> 18 & 0xFF; } // another one: the character has started anew

@@ -537,6 +537,7 @@ void CSceneMgrCharVis::UpdateAnimLink(SCharVisInstance& instance, u32 now) const
     inputs.AimYaw = inputs.ClingYaw = state.Yaw;
     inputs.AimPitch = state.Pitch;
     inputs.HipsLowering = state.CrouchCoef;
+    inputs.LowerJaw = flags.IsSpeaking() ? 1 : 0;
     inputs.CameraDistance = GetCameraDistance(*GetScene(), state.Pos);
     const CMwId moves = GetAnimState(state.State);
     inputs.Actions[0] = { moves, moves == s_Jump ? times.Jump : 0 };

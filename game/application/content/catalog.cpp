@@ -161,8 +161,10 @@ void ReleaseFormerModels(const CGameCtnApp& app, const CGameCtnChallenge& next)
         for (const auto& item : next.AnchoredObjects) item->ObjectInfo = nullptr;
     for (const auto& chapter : app.GlobalCatalog->Chapters)
         for (const auto& article : chapter->GetArticles())
-            if (article->CollectorFid && CSystemEngine::s_Instance->IsUserContent(*article->CollectorFid))
+            if (article->CollectorFid && CSystemEngine::s_Instance->IsUserContent(*article->CollectorFid)) {
                 article->Purge();
+                article->RefreshBitmap();
+            }
     CGameCtnBlockInfo::ReleaseRings();
 }
 

@@ -185,6 +185,17 @@ TEST_F(UserMedia, SkinsGoToWhatNamesTheirFolder)
     EXPECT_EQ(SkinsOf(same), "Bright.tga ");
     EXPECT_EQ(SkinsOf(bad), "");
 
+    // Also from the folder that it has beside its own.
+    same.GameSkin->DirNameAlt = "Shared";
+    Write("Skins/Shared/Old.tga");
+    ScanSkinsAndMusics(*App);
+    EXPECT_EQ(SkinsOf(same), "Bright.tga Old.tga ");
+    same.RemoveSkin(*same.SkinPackDescs[1]);
+    RefreshSkins(*App, same);
+    EXPECT_EQ(SkinsOf(same), "Bright.tga Old.tga ");
+    same.RemoveSkin(*same.SkinPackDescs[1]);
+    same.GameSkin->DirNameAlt.clear();
+
     // Its place counts, whatever its content is called elsewhere.
     CSystemFid& soft = Write("Skins/Any/Lamps/Soft.tga");
     CSystemPackDesc& named = *CSystemPackManager::s_Instance->GetOrCreatePackDesc({ 7 }, u"Elsewhere.tga");

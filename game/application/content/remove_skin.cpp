@@ -19,13 +19,16 @@ CMwRoutine RemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 
     else if (file && IsWriteProtected(*file))
         reason = FormatArgs(Translated(u"\"$<%1$>\"\n is read-only."), { name });
     if (!reason.empty() && !isQuiet) co_await ShowMessage(app.BasicDialogs, reason);
-    if (!reason.empty() || !file) co_return;
+    if (!reason.empty() || (!file && !skin->LocatorFid)) co_return;
     const CFastStringInt question = FormatArgs(Translated(u"Do you really want to delete\n\"$<%1$>\"?"), { name });
     if (!isQuiet && !co_await AskConsent(app.BasicDialogs, { question })) co_return;
     article->RemoveSkin(*skin);
     for (int frame = 0; frame < 2; ++frame) co_await NextFrame(); // whoever shows it lets go
     app.UpdatePacksAvailabilityAndUse(true);
-    if (!DeleteFileAndForget(*file)) article->AddSkin(*skin);
+    if (!file || DeleteFileAndForget(*file))
+        skin->ClearLocator(); // which would list it again
+    else
+        article->AddSkin(*skin);
 }
 
 void LaunchRemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 index, bool isQuiet)

@@ -25,6 +25,15 @@ CFastStringInt GetSkinFolder(const CFastString& name)
     return LeadsDown(folder) ? folder : CFastStringInt();
 }
 
+// That of its skins, and the one where it takes others from.
+std::vector<CFastStringInt> GetSkinFolders(const CPlugGameSkin* skin)
+{
+    std::vector<CFastStringInt> folders;
+    if (skin) folders = { GetSkinFolder(skin->DirName), GetSkinFolder(skin->DirNameAlt) };
+    std::erase(folders, u"");
+    return folders;
+}
+
 struct SSkinClass {
     u32 ClassId = 0xFFFFFFFF;
     bool IsArchive() const
@@ -62,10 +71,8 @@ public:
     {
         const auto& articles = chapter.GetArticles();
         for (u32 i = 0; i < articles.size(); ++i) {
-            const CPlugGameSkin* const skin = articles[i]->GameSkin.Get();
-            for (const CFastString* name : { skin ? &skin->DirName : nullptr, skin ? &skin->DirNameAlt : nullptr })
-                if (const CFastStringInt folder = name ? GetSkinFolder(*name) : u""; !folder.empty())
-                    m_IndicesOfFolders[folder].push_back(i);
+            for (const CFastStringInt& folder : GetSkinFolders(articles[i]->GameSkin.Get()))
+                m_IndicesOfFolders[folder].push_back(i);
         }
     }
 
@@ -188,13 +195,13 @@ void ScanSkinsAndMusics(CGameCtnApp& app)
         for (const CMwNodRef<CGameCtnArticle>& article : chapter->GetArticles()) {
             RemoveGoneSkins(*article);
             const CPlugGameSkin* const skin = article->GameSkin.Get();
-            const CFastStringInt folder = skin ? GetSkinFolder(skin->DirName) : u"";
-            if (folder.empty()) continue;
+            for (const CFastStringInt& folder : GetSkinFolders(skin))
+                if (!folder.starts_with(FoldCase(collection)) && known.insert(folder).second) shared.push_back(folder);
+            if (!skin || GetSkinFolder(skin->DirName).empty()) continue;
             const CFastStringInt path = PathCanonical(Widen(skin->DirName), true);
             if (ofUser) ofUser->GetOrCreateFolderByPath(path).CreateOnDisk();
             if (app.Advertising)
                 for (CSystemPackDesc* const ad : app.Advertising->GetSkinPackDescs(path)) article->AddSkin(*ad);
-            if (!folder.starts_with(FoldCase(collection)) && known.insert(folder).second) shared.push_back(folder);
         }
         InstallFolder(collection, std::span(&chapters.back(), 1));
         ScanMusics(*chapter, collection);
@@ -220,6 +227,6 @@ void RefreshSkins(CGameCtnApp& app, CGameCtnArticle& article)
 {
     UserFolders().Refresh(kSkinsFolder, true);
     RemoveGoneSkins(article);
-    const CFastStringInt folder = article.GameSkin ? GetSkinFolder(article.GameSkin->DirName) : u"";
-    if (!folder.empty()) InstallFolder(folder, ListChapters(app, nullptr));
+    for (const CFastStringInt& folder : GetSkinFolders(article.GameSkin.Get()))
+        InstallFolder(folder, ListChapters(app, nullptr));
 }

@@ -206,7 +206,7 @@ bool CGameEditorAnimClip::RetargetImportedClip(const SPlugAnimBakedClip& source,
     imported.Skel = clip->Skel;
     imported.CreateCurves(*skel);
     imported.JointWeights.assign(skel->GetJointCount(), 1);
-    imported.Looping = source.Timing.Looping;
+    imported.Looping = clip->Looping; // files of motions do not say it
     imported.Params = source.Params;
     const auto getTime = [&](u32 frame) { return float(frame) * float(source.Timing.PeriodMs) / 1000; };
     const u32 frameCount = retargeting.GetFrameCount();

@@ -16,7 +16,7 @@ void CGameEditorAnimClip::Update(u32 timeMs, float period)
 {
     constexpr float kLimitsInAFrame = 0.15f; // so far a joint comes back into its limits
     if (!GetClip() || !GetSkel()) return;
-    if (!IsHeld("_MouseButLeft") && !IsHeld("_MouseButRight")) {
+    if (!m_IsListChoice && !IsHeld("_MouseButLeft") && !IsHeld("_MouseButRight")) {
         State.SelectedJoints.clear();
         State.IsHandleSelected = false;
     }

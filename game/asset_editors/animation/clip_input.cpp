@@ -50,6 +50,8 @@ bool CGameEditorAnimClip::OnInput(const SInputValue& event)
     if (!GetClip() || !OrbitalCamera) return false;
     const auto held = Hold(this);
     if (!IsBusy()) m_IsCameraHeld = IsHeld("_LMenu");
+    const bool isButton = event.Input == Input("_MouseButLeft") || event.Input == Input("_MouseButRight");
+    if (isButton && event.Value && !m_IsCameraHeld) m_IsListChoice = false;
     if (State.Options.FirstPersonCameraPreview) LookAside(event);
     if (m_IsCameraHeld ? OrbitalCamera->OnInputEvent(event) : m_Gizmos && m_Gizmos->OnInput(event)) return true;
     if (IsBusy() || !event.Value) return false;
@@ -62,9 +64,9 @@ bool CGameEditorAnimClip::OnInput(const SInputValue& event)
         return true;
     }
 
-    const bool isControl = IsHeld("_LControl"), isShift = IsHeld("_LShift"); // with Control a key is another one
-    const bool isWith[] = { !isControl,         isControl, !isControl && isShift, !isControl && !isShift,
-                            IsHeld("_Capital"), false };
+    // With Control a letter is another key: X would reset a joint first, and take a second step to undo.
+    const bool isControl = IsHeld("_LControl"), isShift = IsHeld("_LShift");
+    const bool isWith[] = { true, isControl, !isControl && isShift, !isControl && !isShift, IsHeld("_Capital"), false };
     const size_t before = m_ActionQueue.size();
     for (u32 action = 0; action < kActionCount; ++action)
         if (event.Input == Input(s_Actions[action].Input) && isWith[s_Actions[action].Modifier])
@@ -146,7 +148,8 @@ void CGameEditorAnimClip::OnSelectionChanged()
         m_Gizmos->SetMode(isMoved ? EMode::Move : EMode::Rotate);
     } else if (State.Options.HasJointLayer() && picked.size() == 1) {
         State.SelectedJoints.push_back(picked[0]);
-        const SPlugSkelBoneRule* const rule = isLeft || isRight ? FindRule(picked[0], !isLeft) : nullptr;
+        const bool isChosen = isLeft || isRight || m_IsListChoice;
+        const SPlugSkelBoneRule* const rule = isChosen ? FindRule(picked[0], isRight && !isLeft) : nullptr;
         if (rule) {
             m_Rule = *rule;
             m_Gizmos->SetMode(EMode(rule->Kind));
@@ -213,6 +216,7 @@ void CGameEditorAnimClip::OnJointListSelect(u32 joint)
     if (!isAdding && !isRemoving) selected.clear();
     std::erase(selected, joint);
     if (!isRemoving) selected.push_back(joint);
+    m_IsListChoice = true;
     OnSelectionChanged();
 }
 
@@ -242,7 +246,8 @@ CAnimPosing::FFindContact CGameEditorAnimClip::GetFindContact() const
     if (!GetCollZone()) return nullptr;
     return [this](const SPlugAnimPose& pose) {
         const CHmsCollZone* const zone = GetCollZone();
-        return zone ? FindBodyContact(*zone, m_Character.Location, *GetSkel(), pose) : SBodyContact();
+        return zone ? FindBodyContact(*zone, m_Character.Location, *GetSkel(), pose, State.Options.CollisionMargin)
+                    : SBodyContact();
     };
 }
 

@@ -134,6 +134,8 @@ void CGameEditorAnimClip::Setup(const SHost& host, const SScreen& screen, const 
     m_CameraHandle->Length = 0.6f;
 
     constexpr float kMaxVAngle = 1.4922565f;
+    const GmVec3& place = character.Location.Transl;
+    const float margin = 3 * g_GameCtnGrid.SquareSize;
     OrbitalCamera = new CGameControlCameraEditorOrbital;
     OrbitalCamera->SetLimits({ .MinDistance = 1,
                                .MaxDistance = 32,
@@ -141,10 +143,10 @@ void CGameEditorAnimClip::Setup(const SHost& host, const SScreen& screen, const 
                                .MinVAngle = -kMaxVAngle,
                                .MaxVAngle = kMaxVAngle,
                                .DefaultHAngle = 1.0210177f,
-                               .TargetMinX = 0,
-                               .TargetMinZ = 0,
-                               .TargetMaxX = 1000,
-                               .TargetMaxZ = 1000 });
+                               .TargetMinX = place.x - margin,
+                               .TargetMinZ = place.z - margin,
+                               .TargetMaxX = place.x + margin,
+                               .TargetMaxZ = place.z + margin });
     TakeSample();
     CenterCameraOnSelection();
     SetUpGizmos();
@@ -195,9 +197,9 @@ void CGameEditorAnimClip::SetUpScreen()
     m_JointList = FindNamed<CControlListCard>(m_Screen.FrameJoints.Get(), "ListJoints");
     if (m_JointList && GetSkel()) {
         for (const CMwId& name : GetSkel()->JointNames)
-            m_JointItems.emplace_back(new CControlListItem)->Str1 = name.GetText();
+            m_JointItems.emplace_back(new CControlListItem)->StrInt1 = FromUtf8(name.GetText());
         m_JointList->AllowMultipleSelection = true;
-        FillStr1Rows(*m_JointList, m_JointItems, { *this, &CGameEditorAnimClip::OnJointListSelect });
+        FillStrInt1Rows(*m_JointList, m_JointItems, { *this, &CGameEditorAnimClip::OnJointListSelect });
     }
     CreateTimeLineIo();
     if (m_Screen.TimeLine) m_Screen.TimeLine->FitTimeRange();
@@ -217,7 +219,7 @@ void CGameEditorAnimClip::Release()
     OrbitalCamera = nullptr;
     m_ActionQueue.clear();
     m_TimeLineDrag = {};
-    m_IsRootMotionOld = m_IsCameraOld = m_IsPosing = m_IsCameraHeld = m_IsOver = false;
+    m_IsRootMotionOld = m_IsCameraOld = m_IsPosing = m_IsCameraHeld = m_IsListChoice = m_IsOver = false;
     m_LookAside = {};
     State.Options.IsPreviewed = false;
     m_SkinPose.clear();

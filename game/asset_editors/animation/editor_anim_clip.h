@@ -202,7 +202,8 @@ private:
     std::vector<u32> m_ActionQueue;
     CMwNodRef<CGameControlEdit> m_Gizmos;
     bool m_IsCameraHeld = false;
-    GmVec2 m_LookAside; // of the first-person preview
+    bool m_IsListChoice = false; // what is selected was chosen among the names: it stays until the next click
+    GmVec2 m_LookAside;          // of the first-person preview
     CAnimPosing m_Posing;
     bool m_IsPosing = false;
     SPlugSkelBoneRule m_Rule; // of the joint that was clicked

@@ -1,6 +1,9 @@
 #include "game/asset_editors/animation/editor_anim_clip.h"
 
+#include "control/button.h"
 #include "control/editors/time_line.h"
+#include "control/lists/list_card.h"
+#include "control/lookup.h"
 #include "game/cameras/editor_camera.h"
 #include "game/editors/edit_view_context.h"
 #include "game/editors/editor.h"
@@ -268,10 +271,12 @@ TEST(ClipEditor, AnImportIsOneStep)
     stage.Undo->Undo();
     EXPECT_EQ(ToHex(stage.SaveClip()), ToHex(before));
 
+    stage.Clip().Looping = true;
     source.Timing.KeyCount = 31;
     source.Frames.resize(31 * stage.Skel->GetJointCount());
     ASSERT_TRUE(stage.Editor->RetargetImportedClip(source, *stage.Skel));
     EXPECT_FLOAT_EQ(stage.Clip().Duration, 0.99f);
+    EXPECT_TRUE(stage.Clip().Looping) << "who sits there goes on";
     source.Timing = { 1, 120, false };
     source.Frames.resize(stage.Skel->GetJointCount());
     ASSERT_TRUE(stage.Editor->RetargetImportedClip(source, *stage.Skel));
@@ -404,6 +409,52 @@ TEST(ClipEditor, HandlesFollowThePointer)
     drag(stage, { 0, 0.3f, 0 }, "_MouseButRight");
     EXPECT_FALSE(edited.Camera.Pose.Rot == GmQuat());
     EXPECT_EQ(edited.Camera.Pose.Trans, GmVec3());
+}
+
+// Wherever on the map the character stands.
+TEST(ClipEditor, TheViewStaysWithTheCharacter)
+{
+    for (const float place : { 0.f, 1500.f }) {
+        SPosingStage stage({ {}, { place, 0, place } });
+        CGameControlCameraEditorOrbital& view = *stage.Editor->OrbitalCamera;
+        for (const float step : { -1.f, 1.f }) {
+            const GmVec3 wanted{ place + step, 1, place + step };
+            view.SetTargetedPositionAndUpdate(wanted);
+            EXPECT_NEARLY(view.GetOrbitKey().Target, wanted);
+        }
+    }
+}
+
+// The pointer goes back from the list to the view.
+TEST(ClipEditor, WhatIsChosenInTheListWaitsForAClick)
+{
+    SPosingStage stage;
+    const auto list = CreateControl<CControlListCard>();
+    list->Id = CMwId("ListJoints");
+    const auto row = CreateControl<CControlFrame>();
+    const auto button = CreateControl(ClassIdOf<CControlButton>);
+    button->Id = CMwId("ButtonSelection");
+    row->AddControl(*button);
+    list->CardsModels.push_back(row.Get());
+    const auto frame = CreateControl<CControlFrame>();
+    frame->AddControl(*list);
+    CGameEditorAnimClip::SScreen screen;
+    screen.FrameJoints = frame.Get();
+    stage.Open(0, { {}, stage.Stage.Game.Get(), stage.Camera.Get(), stage.User.Port.Get(), {} }, screen,
+               stage.Character);
+    stage.Frame();
+    const u32 hand = stage.Joint(kStdLeftHand);
+    FindControlByName(list->GetListCard(hand), "ButtonSelection")->OnAction();
+    const auto& selected = stage.Editor->State.SelectedJoints;
+    for (int i = 0; i < 3; ++i) {
+        stage.Frame();
+        EXPECT_EQ(selected.size(), 1u);
+    }
+    stage.Point(stage.GetPlace(kStdHead));
+    stage.Press("_MouseButLeft");
+    stage.Press("_MouseButLeft", false);
+    stage.Frame();
+    EXPECT_TRUE(selected.empty());
 }
 
 TEST(ClipEditor, RootMotionHangsBelowTheHipsWithoutGround)

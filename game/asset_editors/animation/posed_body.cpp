@@ -133,7 +133,7 @@ bool IsIn(const auto& range, u32 joint) { return range.First <= joint && joint <
 } // namespace
 
 SBodyContact FindBodyContact(const CHmsCollZone& zone, const GmIso4& place, const CPlugSkel& skel,
-                             const SPlugAnimPose& pose)
+                             const SPlugAnimPose& pose, float margin)
 {
     SBodyContact result;
     GmSurfSphere sphere;
@@ -142,7 +142,7 @@ SBodyContact FindBodyContact(const CHmsCollZone& zone, const GmIso4& place, cons
         const u32 stdJoint = skel.Setup ? skel.Setup->FindStdJoint(joint) : kStdJointCount;
         const auto size = std::ranges::find_if(kBoneSizes, [&](const SBoneSize& row) { return IsIn(row, stdJoint); });
         const bool hasSize = size != std::end(kBoneSizes);
-        sphere.Radius = hasSize ? size->Radius : 0;
+        sphere.Radius = (hasSize ? size->Radius : 0) + std::max(margin, 0.f);
         const GmVec3 offset = GmVec3{ 0, hasSize ? size->Offset : 0, 0 }.RotateByQuat(pose.Globals[joint].Rot);
         const GmVec3 from = (pose.Globals[joint].Trans + offset).MultIso4(place);
         const u32 parent = skel.JointParentIndexs[joint];

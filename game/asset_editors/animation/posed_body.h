@@ -18,6 +18,7 @@ private:
                    std::span<const GmTransQuat> joints);
 };
 
-// Whether the bones of a character that stands at that place reach into what stands still there.
+// Whether the bones of a character that stands at that place reach into what stands still there, or come as near
+// to it as the margin.
 SBodyContact FindBodyContact(const CHmsCollZone& zone, const GmIso4& place, const CPlugSkel& skel,
-                             const SPlugAnimPose& pose);
+                             const SPlugAnimPose& pose, float margin = 0);

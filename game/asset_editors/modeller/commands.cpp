@@ -272,6 +272,12 @@ bool CGameEditorModel::OnInputEvent(const SInputValue& event)
     return false;
 }
 
+static bool IsLetter(const SInputValue& event)
+{
+    const CFastString& name = event.Input->Name;
+    return IsKey(event.Input) && name.size() == 2 && name[1] >= 'A';
+}
+
 bool CGameEditorModel::QueueCommandsOf(const SInputValue& event, u32 held)
 {
     const size_t before = m_Queue.size();
@@ -280,7 +286,7 @@ bool CGameEditorModel::QueueCommandsOf(const SInputValue& event, u32 held)
         const bool isPressed =
             key.Value ? event.Value == key.Value
                       : key.Input != SCommandKey::kNone && event.Input == &g_Inputs[key.Input] && event.Value != 0;
-        const bool isOther = IsKey(event.Input) && (held & kCtrl) && !(key.Conditions & (kCtrl | kAnyCtrl)); // of undo
+        const bool isOther = IsLetter(event) && (held & kCtrl) && !(key.Conditions & (kCtrl | kAnyCtrl)); // of undo
         if (isPressed && !isOther && (key.Conditions & ~held) == 0 && IsCommandAllowed(index)) QueueCommand(index);
     }
     return m_Queue.size() != before;

@@ -19,6 +19,8 @@
 #include "scene/pocs/camera.h"
 #include "scene/scene.h"
 
+#include <algorithm>
+
 namespace {
 
 using Model = CGameEditorModel;
@@ -136,11 +138,12 @@ CModellerDisplay::CModellerDisplay(CScene& scene, CPlugBitmap* pointBitmap)
     m_Mobil->SetTree(m_Root = new CPlugTree);
     const auto lineShader = NewHelperShader(2), spriteShader = NewHelperShader(5);
     if (pointBitmap) spriteShader->AddBitmapApply(pointBitmap, {}, 0);
-    m_Lines = AddVisual<CPlugVisualIndexedLines>(lineShader.Get());
+    m_LineShader = lineShader.Get();
+    GetLines();
     m_Sprites = AddVisual<CPlugVisualSprite>(spriteShader.Get());
     m_Axes = AddVisual<CPlugVisualIndexedLines>(lineShader.Get());
-    m_Faces = AddVisual<CPlugVisualIndexedTriangles>(lineShader.Get());
-    for (CPlugVisualIndexedLines* lines : { m_Lines, m_Axes }) lines->SetIndexMode(2);
+    m_Faces = { AddVisual<CPlugVisualIndexedTriangles>(lineShader.Get()) };
+    m_Axes->SetIndexMode(2);
     for (const auto& [tree, name] :
          { std::pair(&m_EditionTree, "EditionCrystal"), { &m_EditedTree, "EditedCrystal" } }) {
         m_Root->AddChild(*tree = new CPlugTree);
@@ -167,6 +170,19 @@ template <class T> T* CModellerDisplay::AddVisual(CPlugShader* shader)
     tree->Shader = shader;
     tree->Flags.TestBBoxVisibility = false;
     return visual;
+}
+
+CPlugVisualIndexedLines& CModellerDisplay::GetLines()
+{
+    constexpr size_t kMostIndices = 10000; // beyond which they take no line
+    const auto isFull = [](const CPlugVisualIndexedLines* lines) {
+        return lines->GetIndexArray().size() > kMostIndices;
+    };
+    const auto found = std::ranges::partition_point(m_Lines, isFull);
+    if (found != m_Lines.end()) return **found;
+    m_Lines.push_back(AddVisual<CPlugVisualIndexedLines>(m_LineShader));
+    m_Lines.back()->SetIndexMode(2);
+    return *m_Lines.back();
 }
 
 void CModellerDisplay::Update(CGameEditorModel& model)
@@ -251,8 +267,8 @@ void CModellerDisplay::DrawEdges(const SFrame& frame)
         if (!isFocused && !isSelected && !edge->Errors && !model.IsPickable(*edge)) continue;
         const GmVec3 &from = edge->Vertex0->Position, &to = edge->Vertex1->Position;
         const float width = look.EdgeWidth.Get(isFocused, isSelected) * growth;
-        if (edge->IsOnCurve()) m_Lines->AddLine(from, to, { 0, 0, 0, 1 }, 2 * width);
-        m_Lines->AddLine(
+        if (edge->IsOnCurve()) GetLines().AddLine(from, to, { 0, 0, 0, 1 }, 2 * width);
+        GetLines().AddLine(
             from, to,
             frame.GetColour({ isFocused, isSelected, edge->Errors != 0, model.ComponentMode != Model::kEdges },
                             look.EdgeAlpha),
@@ -267,13 +283,21 @@ void CModellerDisplay::DrawFaces(const SFrame& frame)
                         (model.Operation == Model::EOperation::EditTexCoords && !model.GameEditorTexCoords->IsBusy());
     const bool picks = isIdle && frame.CanPick && model.NavigationMode == Model::ENavigation::Edit3d;
     const SCrystalFace* const focused = picks ? model.PickFace() : nullptr;
+    size_t place = 0;
     for (SCrystalFace* face : model.GetMesh().Faces) {
         const bool isFocused = face == focused, isSelected = face->IsInGroup(Model::kSelection);
         if (!isFocused && !isSelected && !face->Errors) continue;
         const GmVec4 colour =
             frame.GetColour({ isFocused, isSelected, face->Errors != 0, false }, model.Look.FaceAlpha);
-        for (const bool isFlipped : { false, true })
-            model.Crystal->AppendFaceToVisual(*face, model.LodLevel, *m_Faces, { false, isFlipped, colour, true });
+        for (const bool isFlipped : { false, true }) {
+            const auto append = [&] {
+                return model.Crystal->AppendFaceToVisual(*face, model.LodLevel, *m_Faces[place],
+                                                         { false, isFlipped, colour, true });
+            };
+            if (append()) continue;
+            if (++place == m_Faces.size()) m_Faces.push_back(AddVisual<CPlugVisualIndexedTriangles>(m_LineShader));
+            append();
+        }
     }
 }
 
@@ -282,21 +306,21 @@ void CModellerDisplay::DrawMarks(const SFrame& frame)
     const Model& model = frame.Edited;
     const float width = 0.5f * model.Look.EdgeWidth.Focused * frame.GetGrowth(Model::kEdges);
     if (model.Operation == Model::EOperation::CreateEdge && model.ToolVertex)
-        m_Lines->AddLine(model.ToolVertex->Position, model.EditPos3D->GetPosition(),
-                         WithAlpha(model.Look.Draw, model.Look.VertexAlpha.Selected), width);
+        GetLines().AddLine(model.ToolVertex->Position, model.EditPos3D->GetPosition(),
+                           WithAlpha(model.Look.Draw, model.Look.VertexAlpha.Selected), width);
     for (const SCrystalFace* face : model.GetMesh().Faces)
         if (face->PlaneGroupId != SCrystalFace::kNoPlaneGroup)
-            m_Lines->AddCircle({ 0, 0, 1, 1 }, face->GetCentre(), frame.CameraDirection, 0.02f, 8, width);
+            GetLines().AddCircle({ 0, 0, 1, 1 }, face->GetCentre(), frame.CameraDirection, 0.02f, 8, width);
 
     constexpr GmVec4 kPivotColour{ 1, 0, 1, 1 };
     const GmVec3 axis = model.EditPos3D->GetActiveAxis();
-    if (model.IsShowPivot) m_Lines->AddLine(model.GetPivot(), model.GetPivot() + axis, kPivotColour);
-    m_Lines->AddLine(model.AlignTarget, model.AlignTarget + axis, kPivotColour);
+    if (model.IsShowPivot) GetLines().AddLine(model.GetPivot(), model.GetPivot() + axis, kPivotColour);
+    GetLines().AddLine(model.AlignTarget, model.AlignTarget + axis, kPivotColour);
     if (model.ShowVertexNormals)
         for (const CCrystalVertex* vertex : model.GetMesh().Vertices)
             for (SCrystalFace* face : vertex->Faces)
-                m_Lines->AddLine(vertex->Position, vertex->Position + model.GetMesh().GetVertexNormal(*vertex, *face),
-                                 { 1, 0, 0, 1 });
+                GetLines().AddLine(vertex->Position, vertex->Position + model.GetMesh().GetVertexNormal(*vertex, *face),
+                                   { 1, 0, 0, 1 });
 }
 
 void CModellerDisplay::ShowMesh(CGameEditorModel& model)

@@ -26,6 +26,7 @@ public:
 private:
     struct SFrame; // what the helpers of one frame share
     template <class T> T* AddVisual(CPlugShader* shader);
+    CPlugVisualIndexedLines& GetLines(); // with room for more
     void DrawVertices(const SFrame& frame);
     void DrawEdges(const SFrame& frame);
     void DrawFaces(const SFrame& frame);
@@ -40,8 +41,10 @@ private:
 
     // These belong to the mobil.
     CPlugTree* m_Root = nullptr;
-    CPlugVisualIndexedLines *m_Lines = nullptr, *m_Axes = nullptr;
+    CPlugShader* m_LineShader = nullptr;
+    std::vector<CPlugVisualIndexedLines*> m_Lines; // as many as the mesh needs, filled one after the other
+    std::vector<CPlugVisualIndexedTriangles*> m_Faces;
+    CPlugVisualIndexedLines* m_Axes = nullptr;
     CPlugVisualSprite* m_Sprites = nullptr;
-    CPlugVisualIndexedTriangles* m_Faces = nullptr;
     CPlugTree *m_EditionTree = nullptr, *m_EditedTree = nullptr;
 };

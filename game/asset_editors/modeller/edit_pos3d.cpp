@@ -261,8 +261,11 @@ void CGameEditPos3D::Move(u32 direction)
 std::optional<GmVec3> CGameEditPos3D::FindStep(const GmVec3& way) const
 {
     const GmVec3 position = Pos3D + Scaled(way, CursorStepSize);
-    if (!PointsAreNearlyEqual(Max({}, Min(position, m_Host.Size)), position)) return {};
-    return position;
+    const auto getWayBack = [this](const GmVec3& from) { return Max({}, Min(from, m_Host.Size)) - from; };
+    const GmVec3 wayBack = getWayBack(position); // into the bounds; what stands out of them may come nearer
+    if (PointsAreNearlyEqual(wayBack, {}) || SquaredLength(wayBack) <= SquaredLength(getWayBack(Pos3D)))
+        return position;
+    return {};
 }
 
 // To the next place on the edge where it crosses the grid.

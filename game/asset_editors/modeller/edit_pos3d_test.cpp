@@ -108,6 +108,19 @@ TEST_F(EditPos3D, AKeyThatIsHeldGoesOnAfterAMomentUpToTheBounds)
     EXPECT_EQ(Cursor->Pos3D.y, 7);
 }
 
+TEST_F(EditPos3D, WhatStandsOutComesNearerButGoesNoFurther)
+{
+    const GmVec3 outside{ -2, 4, 4 };
+    u32 moveCount = 0;
+    for (const SInputName key : { SInputName("_Prior"), SInputName("_Left"), SInputName("_Right") }) {
+        Cursor->Pos3D = outside;
+        Tap(key);
+        moveCount += !(Cursor->Pos3D == outside);
+        EXPECT_GE(Cursor->Pos3D.x, outside.x);
+    }
+    EXPECT_EQ(moveCount, 2u) << "up, and towards the bounds";
+}
+
 TEST_F(EditPos3D, StaysOnAnEdgeThatItIsBoundTo)
 {
     const GmVec3 from{ 1, 2, 3 }, to{ 5, 4, 3 };

@@ -135,7 +135,7 @@ void CGameCtnEditorBlockSolid::DrawHelpers(const SEditorHelperDrawContext& conte
 
 void CGameCtnEditorBlockSolid::ButtonVertexAndEdgeMode_OnClick()
 {
-    if (!EditorModel) return;
+    if (!EditorModel || EditorModel->Operation != CGameEditorModel::EOperation::None) return;
     EditorModel->SetComponentMode(CGameEditorModel::kVerticesAndEdges);
     EditorModel->HelpersShown = true;
     EditorBlockSolidInterface->SelectMode(false);
@@ -143,7 +143,7 @@ void CGameCtnEditorBlockSolid::ButtonVertexAndEdgeMode_OnClick()
 
 void CGameCtnEditorBlockSolid::ButtonFaceMode_OnClick()
 {
-    if (!EditorModel) return;
+    if (!EditorModel || EditorModel->Operation != CGameEditorModel::EOperation::None) return;
     EditorModel->SetComponentMode(CGameEditorModel::kFaces);
     EditorModel->HelpersShown = true;
     EditorBlockSolidInterface->SelectMode(true);

@@ -4,7 +4,7 @@
 #include "game/asset_editors/modeller/tool_steps.h"
 #include "plug/geometry/tree_light.h"
 #include "plug/geometry/tree_visual_mip.h"
-#include "plug/geometry/visuals/visual.h"
+#include "plug/geometry/visuals/visual_indexed_lines.h"
 #include "plug/physics/gm_surf_mesh.h"
 #include "plug/physics/surface.h"
 #include "plug/shading/material.h"
@@ -13,6 +13,8 @@
 #include "tests/members.h"
 #include "tests/modeller.h"
 #include "tests/nearly.h"
+
+#include <map>
 
 using Model = CGameEditorModel;
 using Op = CGameEditorModel::EOperation;
@@ -493,6 +495,22 @@ TEST(Modeller, ThePreviewFollowsTheMeshAlone)
     EXPECT_FALSE(preview.GetChilds().empty());
 }
 
+// However many edges the mesh has, all are drawn, and the marks that come last.
+TEST(Modeller, LargeMeshesHaveAllTheirMarks)
+{
+    SModellerStage stage;
+    for (u32 i = 0; i < 450; ++i) BuildCube(stage.Mesh());
+    stage.Run({ "ComponentModeEdge" });
+    const size_t edgeCount = stage.Mesh().Edges.GetCount();
+    ASSERT_GT(edgeCount, 5001u);
+    size_t lineCount = 0;
+    for (const auto& mobil : stage.Scene->Mobils)
+        for (const CPlugTree* tree : mobil->GetTree()->GetHierarchy())
+            if (tree->Visual && tree->Visual->IsKindOf(ClassIdOf<CPlugVisualIndexedLines>))
+                lineCount += tree->Visual->GetIndexCount() / 2;
+    EXPECT_GT(lineCount, edgeCount);
+}
+
 // As the editor of block solids drives it.
 TEST(Modeller, AnEditedSolidShowsAndCollidesAsItsMesh)
 {
@@ -536,6 +554,29 @@ TEST(Modeller, AnEditedSolidShowsAndCollidesAsItsMesh)
     EXPECT_EQ(surfaceCount, 1u);
     EXPECT_EQ(shown.size(), 2u);
     for (const auto& material : materials) EXPECT_EQ(std::ranges::count(shown, material.Get()), 1);
+}
+
+// It may look like the road beside it.
+TEST(Modeller, IceStaysIceHoweverOftenItIsEdited)
+{
+    const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
+    const CMwNodRef<CPlugMaterial> road = new CPlugMaterial(shader.Get()), ice = new CPlugMaterial(shader.Get());
+    ice->Flags.SurfaceId = 3;
+    CPlugCrystal cube;
+    cube.SetCrystal(std::make_unique<CCrystal>());
+    BuildCube(*cube.GetCrystal());
+    for (SCrystalFace* face : cube.GetCrystal()->Faces)
+        CPlugCrystal::SetFaceMaterial(*face, face->Id % 2 ? ice.Get() : road.Get());
+    const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
+    solid->SetTree(cube.BuildTree(true).Get());
+    for (int visit = 0; visit < 3; ++visit) {
+        SModellerStage stage({}, solid.Get());
+        stage.Model->SaveToSolid();
+        std::map<u32, u32> triangleCounts; // of each surface
+        for (const CPlugTree* tree : solid->GetTree()->GetHierarchy())
+            if (tree->Visual) triangleCounts[tree->Material->Flags.SurfaceId] += tree->Visual->GetIndexCount() / 3;
+        EXPECT_EQ(triangleCounts, (std::map<u32, u32>{ { 0, 6 }, { 3, 6 } }));
+    }
 }
 
 // What the modeller does not edit.

@@ -164,3 +164,36 @@ TEST(ModellerMaterials, AllOfAFolderAreTried)
     }
     EXPECT_EQ(seen, u"BCA");
 }
+
+// One of them is shown in a zone, too, which has a variant of it.
+TEST(Modeller, KeysLeadThroughTheMaterialsOfAFolder)
+{
+    const CInstallation files;
+    CSystemFids& folder = files->GetUserFolder()->GetOrCreateFolderByPath(u"Looks\\");
+    for (const char16_t* const name : { u"A.Material.Kvz", u"B.Material.Kvz", u"C.Material.Kvz" })
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(
+            *folder.GetOrCreateFidByPath(name), *CMwNodRef<CPlugMaterial>(new CPlugMaterial(new CPlugShaderApply))));
+    CSystemFid& first = *folder.GetFidByPath(u"A.Material.Kvz");
+    const auto material = LoadNodRefFromFid<CPlugMaterial>(first);
+    const CMwNodRef<CPlugMaterial> variant = new CPlugMaterial(new CPlugShaderApply);
+    first.GetUnusedAlias().AttachNod(*variant);
+
+    SModellerStage stage;
+    BuildCube(stage.Mesh());
+    stage.Run({ "ComponentModeFace" });
+    stage.Select(stage.Mesh().Faces, { kCubeTop });
+    SCrystalFace& face = *stage.Mesh().Faces.GetById(kCubeTop);
+    CPlugCrystal::SetFaceMaterial(face, material.Get());
+    stage.Run({ "EditTexCoords_Start" });
+    std::string names;
+    for (const SInputName key : { SInputName("_NumpadSubstract"), SInputName("_NumpadSubstract"),
+                                  SInputName("_NumpadSubstract"), SInputName("_NumpadAdd") }) {
+        stage.Tap(key);
+        ASSERT_TRUE(face.Material->Fid);
+        names += ToUtf8(face.Material->Fid->FileName.substr(0, 1));
+    }
+    EXPECT_EQ(names, "BCAC");
+    std::filesystem::remove(files.Disk.Host / "user/Looks/C.Material.Kvz");
+    stage.Tap("_NumpadSubstract");
+    EXPECT_EQ(face.Material->Fid, &first);
+}

@@ -104,13 +104,17 @@ void CGameEditorModel::StepMaterial(s32 way)
 {
     const auto faces = GetSelectedFaces();
     CSystemFid* const fid = faces.empty() || !faces[0]->Material ? nullptr : faces[0]->Material->Fid;
-    if (!fid || !fid->Folder) return;
-    fid->Folder->Browse(false); // it may know only those that somebody has used
-    const auto& files = fid->Folder->Leaves;
-    const size_t count = files.size();
-    const size_t start = size_t(std::ranges::find(files, fid, &CMwNodRef<CSystemFid>::Get) - files.begin());
+    CSystemFid* const current = fid ? &fid->GetMaster() : nullptr;
+    CSystemFids* const folder = current ? current->Folder : nullptr;
+    if (!folder) return;
+    folder->Browse(false); // it may know only those that somebody has used
+    std::vector<CMwNodRef<CSystemFid>> files;
+    std::ranges::copy_if(folder->Leaves, std::back_inserter(files), [](const auto& file) { return !file->Master; });
+    const auto isCurrent = [=](const auto& file) { return file.Get() == current; };
+    if (std::ranges::none_of(files, isCurrent)) files.emplace_back(current); // it has been renamed or deleted
+    const size_t count = files.size(), start = size_t(std::ranges::find_if(files, isCurrent) - files.begin());
     for (size_t i = 1; i < count; ++i) {
-        const CMwNodRef<CSystemFid> file = files[(start + (way > 0 ? i : count - i)) % count];
+        const CMwNodRef<CSystemFid>& file = files[(start + (way > 0 ? i : count - i)) % count];
         if (!IsMaterial(*file)) continue;
         const auto material = LoadNodRefFromFid<CPlugMaterial>(*file);
         if (!material) continue;

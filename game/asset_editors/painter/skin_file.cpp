@@ -5,6 +5,7 @@
 #include "game/current_game.h"
 #include "game/map/catalog/article.h"
 #include "game/profile/chunks/vehicles_settings.h"
+#include "game/profile/own_content.h"
 #include "game/profile/profile.h"
 #include "platform/text.h"
 #include "plug/file/block_compression.h"
@@ -139,4 +140,5 @@ void OnSkinReplaced(CSystemFid& file)
         for (auto& vehicle : profile->VehiclesSettings->Vehicles)
             if (vehicle.Skin.Checksum == former) vehicle.Skin.Checksum = skin->Checksum;
     }
+    ShowOwnProfile();
 }

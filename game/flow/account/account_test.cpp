@@ -1,5 +1,6 @@
 #include "game/flow/account/account.h"
 
+#include "game/application/content/media.h"
 #include "game/application/content/remove_skin.h"
 #include "game/cards/kinds/buddy.h"
 #include "game/cards/kinds/league.h"
@@ -15,6 +16,7 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
 #include "game/scores/league_manager.h"
+#include "game/user_folders.h"
 #include "system/crypto/rsa_key.h"
 #include "tests/online_menus.h"
 #include "tests/web_game.h"
@@ -224,6 +226,22 @@ TEST_F(Account, FriendsAreThoseOfTheServer)
     EXPECT_FALSE(Run(BuddyDo(*Player, "tom", EBuddyAction::Add, false)).IsDone) << "the player has cancelled it";
     EXPECT_FALSE(Settings.FindBuddy("tom"));
     EXPECT_EQ(Settings.GetBuddies().size(), 3u);
+}
+
+// One has its picture, the other only its address. What tells it would list them again.
+TEST_F(Account, SkinsGoWithTheirAddresses)
+{
+    Packs.SetStdFolders(UserFolders());
+    for (const char* const name : { "Own.tga", "Own.tga.loc", "Far.tga.loc" })
+        Files.Disk.Write("user/Skins/" + std::string(name), "http://example.org/a.tga");
+    const CMwNodRef<CGameCtnArticle> sign = new CGameCtnArticle;
+    for (const char16_t* const name : { u"Own.tga", u"Far.tga.loc" }) {
+        sign->AddSkin(*GetMediaPackDesc(GetUserFile(CFastStringInt(u"Skins\\") + name)));
+        LaunchRemoveSkin(*Player, sign, 0, true);
+        for (int i = 0; i < 5; ++i) Frame();
+        EXPECT_TRUE(sign->SkinPackDescs.empty());
+    }
+    EXPECT_TRUE(std::filesystem::is_empty(Files.Disk.Host / "user/Skins"));
 }
 
 TEST_F(Account, EndsWithTheApplication)

@@ -12,6 +12,7 @@
 #include "game/players/player_info.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/vehicles_settings.h"
+#include "game/profile/own_content.h"
 #include "game/profile/profile.h"
 #include "platform/text.h"
 #include "plug/file/file_img.h"
@@ -109,16 +110,17 @@ CMwRoutineOf<bool> InstallDownloadedSkin(CGameCtnApp& app, CMwNodRef<CSystemFid>
     const CMwNodLink<CGamePlayerProfile> profile = app.Game.Profile;
     if (profile && skin.Vehicle &&
         co_await AskYesNo(app.BasicDialogs, { Translated(u"Do you want to select this skin for your profile?") }) &&
-        profile)
+        profile) {
         profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->GetVehicle(skin.Vehicle->Ident).Skin = {
             skin.Desc->Name, skin.Desc->Checksum
         };
+        ShowOwnProfile();
+    }
     if (profile && skin.Avatar &&
         co_await AskYesNo(app.BasicDialogs, { Translated(u"Do you want to select this avatar for your profile?") }) &&
         profile) {
         profile->EnsureAccountSettings().AvatarName = skin.Avatar->Name;
-        if (CGamePlayerInfo* const player = app.Game.LocalPlayer.Get())
-            player->Avatar = CreateAvatar(app, FindAvatarIndex(app, skin.Avatar->Name));
+        ShowOwnProfile();
     }
     co_return true;
 }

@@ -149,7 +149,8 @@ void CEditRequest::PlaceItem()
                                 .Yaw = m_Event.To.Yaw.AngleFromSteps(),
                                 .Pitch = m_Event.To.Pitch,
                                 .Roll = m_Event.To.Roll,
-                                .PivotIndex = m_Editor.CurrentPivot };
+                                // Pivots that it gets later do not move it.
+                                .PivotIndex = model->PivotPositions.empty() ? 0xFFFFFFFF : m_Editor.CurrentPivot };
     if (PlaceAnchoredObject(m_Editor, *model, place, linked, true)) return Finish(kPlaced);
     Refuse();
     m_Editor.ShowMessage(u"No compatible anchor point found on this block.");

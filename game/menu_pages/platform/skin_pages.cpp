@@ -38,14 +38,19 @@ MW_PART_TABLE(CSkinPages, MenusPart<CSkinPages>) = { 0x700, {
 CSkinPages::CSkinPages(CGameCtnMenus& menus) : CGameMenusPart(menus) {}
 CSkinPages::~CSkinPages() { CloseChooser(); }
 
-// The vehicle that the title is about.
-static std::optional<SGameCtnIdentifier> GetTitleVehicle()
+// Those that maps of the title are driven with: its own, or one for each environment.
+static std::vector<SGameCtnIdentifier> GetTitleVehicles()
 {
     const CGameDrovaTitle* const title = CurrentGame().Title.Get();
-    if (!title || title->CollectionFids.size() != 1) return {};
-    SGameCtnCollectionHeader header;
-    if (CSystemFid* const file = title->CollectionFids[0].Fid.Get()) ReadHeaderChunk(*file, 0x03033001, header);
-    return header.Vehicle;
+    if (!title) return {};
+    if (CurrentGame().DefaultVehicle.Id.IsAssigned()) return { CurrentGame().DefaultVehicle };
+    std::vector<SGameCtnIdentifier> vehicles;
+    for (const CGameDrovaTitle::FileRef& collection : title->CollectionFids) {
+        SGameCtnCollectionHeader header;
+        if (CSystemFid* const file = collection.Fid.Get()) ReadHeaderChunk(*file, 0x03033001, header);
+        if (std::ranges::find(vehicles, header.Vehicle) == vehicles.end()) vehicles.push_back(header.Vehicle);
+    }
+    return vehicles;
 }
 
 static std::vector<SGameVehicleSkin> GetSkinsOfProfile(const SGameCtnIdentifier& vehicle)
@@ -70,11 +75,15 @@ CMwRoutine CSkinPages::Run(CMwNodRef<CGameCtnMenus> menus, bool isFromProfile)
                                    menus->BasicDialogs->DoMessage(Translated(u"Please wait..."), {}));
         co_await NextFrame();
         menus->CurrentPage = isFromProfile ? EMenuPage::ProfileSkins : EMenuPage::SkinEditor;
-        const std::optional<SGameCtnIdentifier> vehicle = GetTitleVehicle();
+        const std::vector<SGameCtnIdentifier> vehicles = GetTitleVehicles();
         self.m_IsFromProfile = isFromProfile;
-        self.m_Current = vehicle.value_or(SGameCtnIdentifier());
-        self.m_Choices = isFromProfile ? GetSkinsOfProfile(self.m_Current) : std::vector<SGameVehicleSkin>();
-        if (vehicle && self.m_Choices.empty()) self.m_Choices.push_back({ *vehicle });
+        self.m_Current = vehicles.empty() ? SGameCtnIdentifier() : vehicles[0];
+        self.m_Choices.clear();
+        for (const SGameCtnIdentifier& vehicle : vehicles) {
+            const auto known = isFromProfile ? GetSkinsOfProfile(vehicle) : std::vector<SGameVehicleSkin>();
+            self.m_Choices.insert(self.m_Choices.end(), known.begin(), known.end());
+            if (known.empty()) self.m_Choices.push_back({ vehicle });
+        }
         menus->MenuResult = EMenuResult::None;
         self.MenuSkinChooser();
     }

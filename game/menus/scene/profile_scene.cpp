@@ -80,7 +80,7 @@ void CGameCtnMenuProfileScene::SetVehicle(CSceneMobil* vehicle, const SStand& st
     vehicle->SetLocation(place); // it is where its visuals are put
 
     if (!GetCamera()) return;
-    m_Target = { 0, stand.HeightFactor * size.y, 0 };
+    m_Target = { 0, stand.CenterHeight, 0 };
     const float distance = stand.CameraDistance > 0
                                ? stand.CameraDistance
                                : 2 * std::sqrt(size.x * size.x + 0.01f * size.y * size.y + size.z * size.z);

@@ -19,7 +19,7 @@ public:
 
     struct SStand {
         GmVec3 ShowPoint; // of the vehicle, which stands in the middle
-        float HeightFactor = 0;
+        float CenterHeight = 0;
         float CameraDistance = 0; // 0: as its size asks for
         float CameraPitch = 0;
     };

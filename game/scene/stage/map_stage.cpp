@@ -357,12 +357,13 @@ void CMapStage::AddAnchoredObjectMobil(CGameCtnAnchoredObject& item)
     if (model && model->IsKindOf(ClassIdOf<CPlugMapObjectPhyModel>)) {
         const auto& animated = static_cast<const CPlugMapObjectPhyModel&>(*model);
         model = animated.Surface.Get();
-        if (animated.AnimFile) TakeAnimations(animated.AnimFile);
+        const STakenAnimations* const taken = animated.AnimFile ? &TakeAnimations(animated.AnimFile) : nullptr;
         const float yaw = GmQuat().SetFromMat3(location).GetEuler().x;
         const std::span placements(animated.AnimPlacements);
         for (SPlugAnimPhasedClipRef part : placements.first(hasRoom ? placements.size() : 0)) {
             part.Position.MultIso4(location);
             part.Angle = std::remainder(part.Angle + yaw, 2 * kPi);
+            if (taken) part.ClipName = taken->GetName(part.ClipName);
             shown.AnimatedParts.push_back(part);
         }
     }
@@ -397,14 +398,45 @@ CFastBuffer<SPlugAnimPhasedClipRef> CMapStage::GetAnimatedParts() const
     return parts;
 }
 
-// The characters of all items share one skeleton, and the clips of their names.
-void CMapStage::TakeAnimations(const CMwNodRef<CPlugAnimFile>& animations)
+CMwId CMapStage::STakenAnimations::GetName(const CMwId& clip) const
 {
-    const CPlugAnimFile& source = *animations;
-    if (source.Skels.empty() || !m_Game.GetScene()->ScenePhy) return;
-    if (!m_Animations.try_emplace(&source, animations).second) return;
+    const auto found = NewNames.find(clip.Value);
+    return found == NewNames.end() ? clip : found->second;
+}
+
+static CMwId MakeFreeName(const CMwId& name, const auto& records)
+{
+    if (!name.IsAssigned() || FindAnimRecord(records, name) == kNoAnimIndex) return name;
+    std::vector<CMwId> names;
+    for (const auto& record : records) names.push_back(record.Name);
+    return CMwId(MwIdMakeUniqueName(names, name.GetText()));
+}
+
+// With curves, which are what the scene bakes for its own skeleton. The file stays as it is.
+static std::optional<SPlugAnimEditionClip> GetCurves(CPlugAnimFile& file, u32 clip)
+{
+    if (clip == kNoAnimIndex) return {};
+    const u32 given = file.Clips[clip].EditionClip;
+    if (given != kNoAnimIndex) return file.EditionClips[given];
+    file.ConvertClipToEdition(clip);
+    if (std::exchange(file.Clips[clip].EditionClip, kNoAnimIndex) == kNoAnimIndex) return {};
+    SPlugAnimEditionClip made = std::move(file.EditionClips.back());
+    file.EditionClips.pop_back();
+    return made;
+}
+
+// The characters of all items share one skeleton, and a list of clips.
+const CMapStage::STakenAnimations& CMapStage::TakeAnimations(const CMwNodRef<CPlugAnimFile>& animations)
+{
+    CPlugAnimFile& source = *animations;
+    const auto [taken, isNew] = m_Animations.try_emplace(&source, STakenAnimations{ animations });
+    if (!isNew || source.Skels.empty() || !m_Game.GetScene()->ScenePhy) return taken->second;
     const CMwId name("Skel");
     CPlugAnimFile& file = *m_Game.GetScene()->ScenePhy->AnimFile;
+    if (m_Animations.size() == 1) { // those of a former map in this scene
+        file.PhasedClips.clear();
+        file.RemoveAllClips();
+    }
     u32 skel = file.FindSkel(name);
     if (skel == kNoAnimIndex) {
         const CMwNodRef<CPlugSkel> copy = new CPlugSkel;
@@ -413,22 +445,25 @@ void CMapStage::TakeAnimations(const CMwNodRef<CPlugAnimFile>& animations)
         skel = file.TakeSkel(copy);
     }
     for (u32 i = 0; i < source.PhasedClips.size(); ++i) {
-        const SPlugAnimPhasedClip& clip = source.PhasedClips[i];
-        if (file.FindPhasedClip(clip.Name) != kNoAnimIndex) continue;
+        SPlugAnimPhasedClip clip = source.PhasedClips[i];
         for (u32 phase = 0; phase < clip.kPhaseCount; ++phase) {
             const u32 edition = file.AddEditionClip(skel);
-            const u32 from = source.FindPhasedClipPhase(i, phase);
-            if (const u32 given = from == kNoAnimIndex ? from : source.Clips[from].EditionClip; given != kNoAnimIndex) {
-                file.EditionClips[edition] = source.EditionClips[given];
+            if (std::optional curves = GetCurves(source, source.FindPhasedClipPhase(i, phase))) {
+                file.EditionClips[edition] = std::move(*curves);
                 file.EditionClips[edition].Skel = skel;
                 file.EditionClips[edition].IsBaked = false;
             }
+            clip.ClipNames[phase] = MakeFreeName(clip.ClipNames[phase], file.Clips);
             file.AddClip(clip.ClipNames[phase], kNoAnimIndex, edition);
         }
+        clip.Name = MakeFreeName(clip.Name, file.PhasedClips);
+        if (clip.Name != source.PhasedClips[i].Name)
+            taken->second.NewNames.emplace(source.PhasedClips[i].Name.Value, clip.Name);
         file.PhasedClips.push_back(clip);
     }
     if (auto* const characters = m_Game.GetScene()->GetManager<CSceneMgrCharVis>())
         characters->SetCinematicLibrary(&file); // also those who are there get the new clips
+    return taken->second;
 }
 
 void CMapStage::LoadChallengeDecals()

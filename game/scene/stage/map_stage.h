@@ -4,6 +4,7 @@
 #include "core/nod_link.h"
 #include "plug/anim/anim_phased_clip_ref.h"
 
+#include <map>
 #include <unordered_map>
 
 class CGameCtnBlock;
@@ -78,7 +79,12 @@ private:
                               const GmIso4& location);
     void RemoveCollItem(SHmsCollItem* item) const;
     void CountVertices(s64 change);
-    void TakeAnimations(const CMwNodRef<CPlugAnimFile>& animations);
+    struct STakenAnimations {
+        CMwNodRef<CPlugAnimFile> File;
+        std::map<u32, CMwId> NewNames = {}; // of phased clips whose name another file has in the scene
+        CMwId GetName(const CMwId& clip) const;
+    };
+    const STakenAnimations& TakeAnimations(const CMwNodRef<CPlugAnimFile>& animations);
     bool HasRoom();
 
     CGameScene& m_Game;
@@ -87,6 +93,6 @@ private:
     std::unordered_map<const CGameCtnAnchoredObject*, SItem> m_Items;
     s64 m_PartsLeft = 500'000; // 2,000 large items have some 50,000
     bool m_IsFull = false;
-    std::unordered_map<const CPlugAnimFile*, CMwNodRef<CPlugAnimFile>> m_Animations; // that the scene has
+    std::unordered_map<const CPlugAnimFile*, STakenAnimations> m_Animations; // that the scene has
     bool m_HasNewSurfaces = false, m_HaveColoursChanged = false, m_HasColours = false;
 };

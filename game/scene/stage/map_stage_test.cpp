@@ -15,6 +15,7 @@
 #include "scene/map_coloring.h"
 #include "scene/pocs/sound_source.h"
 #include "scene/scene_phy.h"
+#include "tests/animated_character.h"
 #include "tests/recording_viewport.h"
 #include "tests/staged_map.h"
 
@@ -221,6 +222,39 @@ TEST_F(MapStage, CharactersTurnWithTheirItem)
     const auto parts = Game->Stage->GetAnimatedParts();
     ASSERT_EQ(parts.size(), 1u);
     EXPECT_NEAR(parts[0].Angle, 3.5f - 2 * kPi, 1e-4f);
+}
+
+// Two artists have a "Chair" with a clip "Sit"; one of them has nothing to edit.
+TEST_F(MapStage, CharactersMoveAsTheirOwnItemHasIt)
+{
+    const auto makeChair = [&](u32 frameCount) {
+        const CMwNodRef<CPlugAnimFile> file = new CPlugAnimFile;
+        AddRestClip(*file, "Sit", frameCount, true);
+        file->PhasedClips.push_back({ .Name = CMwId("Chair"), .ClipNames = { CMwId("Sit") } });
+        const CMwNodRef<CPlugMapObjectPhyModel> model = new CPlugMapObjectPhyModel;
+        model->AnimFile = file;
+        model->AnimPlacements.push_back({ .ClipName = CMwId("Chair") });
+        return model;
+    };
+    const CMwNodRef<CPlugMapObjectPhyModel> chairs[] = { makeChair(10), makeChair(30) };
+    const auto sitDown = [&] {
+        for (const auto& chair : chairs) {
+            Lamp->PhyModel = chair.Get();
+            AddLamp({}, 0);
+        }
+        auto parts = Game->Stage->GetAnimatedParts();
+        CPlugAnimFile& file = *Scene->ScenePhy->AnimFile;
+        ResolvePhasedClipRefs(parts, &file);
+        std::vector<float> durations;
+        for (const SPlugAnimPhasedClipRef& part : parts) {
+            const u32 clip = file.FindPhasedClipPhase(part.ClipIndex, 0);
+            durations.push_back(file.EditionClips[file.Clips[clip].EditionClip].Duration);
+        }
+        return durations;
+    };
+    EXPECT_EQ(sitDown(), (std::vector<float>{ 1, 3 }));
+    EXPECT_EQ(chairs[0]->AnimFile->EditionClips.size(), 0u) << "the file stays as it is";
+    EXPECT_EQ(Scene->ScenePhy->AnimFile->PhasedClips.size(), 2u);
 }
 
 TEST_F(MapStage, UnseenItemsAreTouched)

@@ -10,12 +10,13 @@ void CompactMaterials(CPlugModelMesh& mesh) { SetUsedMaterials(mesh, std::exchan
 
 void CompactMaterialsByLook(CPlugModelMesh& mesh)
 {
-    using Look = std::tuple<std::vector<CPlugShader*>, bool, bool>;
+    using Look = std::tuple<std::vector<CPlugShader*>, u32, bool, bool>;
     std::map<Look, CMwNodRef<CPlugMaterial>> materials; // the first of each look
     for (auto& [name, material] : mesh.Materials) {
         if (!material) continue;
-        const bool isVisible = material->Flags.IsVisible, isShadowCaster = material->Flags.IsShadowCaster;
-        const Look look{ material->GetAllShaders(), isVisible, isShadowCaster };
+        const CPlugMaterial::SFlags& flags = material->Flags;
+        const Look look{ material->GetAllShaders(), flags.SurfaceId, flags.IsVisible, flags.IsShadowCaster };
+        if (std::get<0>(look).empty()) continue; // they may be missing on this computer alone
         material = materials.try_emplace(look, material).first->second;
     }
     CompactMaterials(mesh);

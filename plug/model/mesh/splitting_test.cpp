@@ -35,21 +35,23 @@ TEST(MeshMaterials, EachIsKeptOnce)
     }
 }
 
-// Two materials with one shader, one of another, and one that is never seen.
+// Two materials with one shader, one of another, one that is never seen, ice, and two whose shaders are missing.
 TEST(MeshMaterials, ThoseThatLookTheSameCountAsOne)
 {
     const CMwNodRef<CPlugShader> shader(new CPlugShaderGeneric), other(new CPlugShaderGeneric);
     CPlugModelMesh mesh;
-    for (const auto& ofMaterial : { shader, other, shader, shader })
+    for (const auto& ofMaterial : { shader, other, shader, shader, shader })
         mesh.Materials.push_back({ {}, new CPlugMaterial(ofMaterial.Get()) });
+    for (int i = 0; i < 2; ++i) mesh.Materials.push_back({ {}, new CPlugMaterial });
     mesh.Materials[3].Material->Flags.IsVisible = false;
-    mesh.PolyMaterialIndices = { 0, 1, 2, 3 };
+    mesh.Materials[4].Material->Flags.SurfaceId = 3;
+    mesh.PolyMaterialIndices = { 0, 1, 2, 3, 4, 5, 6 };
     const CMwNodRef<CPlugModelMesh> same = mesh.Copy();
     CompactMaterials(mesh);
-    EXPECT_EQ(mesh.Materials.size(), 4u);
+    EXPECT_EQ(mesh.Materials.size(), 7u);
     CompactMaterialsByLook(*same);
-    EXPECT_EQ(same->Materials.size(), 3u);
-    EXPECT_EQ(same->PolyMaterialIndices, (std::vector<u32>{ 0, 1, 0, 2 }));
+    EXPECT_EQ(same->Materials.size(), 6u);
+    EXPECT_EQ(same->PolyMaterialIndices, (std::vector<u32>{ 0, 1, 0, 2, 3, 4, 5 }));
 }
 
 static auto Extract(const CPlugModelMesh& mesh, const std::vector<SMeshSelection>& selections)

@@ -15,13 +15,13 @@ namespace {
 
 constexpr u32 kMaxVertexCount = 0xFFFF; // that indices name
 
-// What the vertices carry: as much as the material uses, or without one what the mesh has.
+// What the vertices carry: as much as the material uses, or where that is not known what the mesh has.
 struct SVertexNeeds {
     explicit SVertexNeeds(const CPlugModelMesh& mesh)
         : UvLayerCount(mesh.PolyFormat.UvLayerCount()), TangentU(mesh.PolyFormat.IsVertexTangent), TangentV(TangentU)
     {
         CPlugMaterial* const material = mesh.Materials.empty() ? nullptr : mesh.Materials[0].Material.Get();
-        if (!material) return;
+        if (!material || material->GetAllShaders().empty()) return;
         const u32 format = material->GetVertexRequirements();
         TangentU = format & VertexFormatBit(EPlugVertexUsage::TangentU);
         TangentV = format & VertexFormatBit(EPlugVertexUsage::TangentV);

@@ -136,6 +136,14 @@ const SPlugAnimPhasedClipRef* CSceneMgrBody::FindSpot(s32 vertex) const
     return key < m_Spots.size() ? &m_Spots[key] : nullptr;
 }
 
+// Of a spot whose clips were joined the first one is all.
+bool CSceneMgrBody::HasSingleClip(s32 vertex) const
+{
+    const SPlugAnimPhasedClipRef* const spot = FindSpot(vertex);
+    const bool hasClips = spot && m_AnimFile && spot->ClipIndex < m_AnimFile->PhasedClips.size();
+    return hasClips && m_AnimFile->PhasedClips[spot->ClipIndex].Value == 1;
+}
+
 void CSceneMgrBody::EnterPhase(SBody& body, SBody::EPhase phase, u32 startTime)
 {
     body.Phase = phase;
@@ -178,10 +186,11 @@ bool CSceneMgrBody::Finish(SBody& body)
         return true;
     }
     const CPlugBodyGraph::SVertex& vertex = vertices[size_t(body.Vertex)];
-    if (body.Phase == SBody::In && vertex.HalfEdgeCount == 0) return false;
-    if (body.Phase == SBody::Exit)
+    const bool isLast = body.Phase == SBody::Exit || HasSingleClip(body.Vertex);
+    if ((isLast || body.Phase == SBody::In) && vertex.HalfEdgeCount == 0) return false;
+    if (isLast)
         body.HalfEdge = s32(vertex.HalfEdges[size_t(GmRandIntSeeded(&m_Seed, 0, s32(vertex.HalfEdgeCount) - 1))]);
-    body.Phase = SBody::EPhase(body.Phase + 1);
+    body.Phase = isLast ? SBody::Walking : SBody::EPhase(body.Phase + 1);
     return true;
 }
 
@@ -226,7 +235,7 @@ void CSceneMgrBody::Simulate(u32 now, u32 step, std::span<const SBodyPlayer> pla
     if (m_IsRunning && m_Graph && !m_Graph->GetVertices().empty() && m_Bodies.empty()) {
         SpawnBody();
         SBody& body = *m_Bodies.back();
-        EnterPhase(body, SBody::In, now);
+        EnterPhase(body, HasSingleClip(body.Vertex) ? SBody::Enter : SBody::In, now);
         Place(body, 0);
     }
     for (const std::unique_ptr<SBody>& body : m_Bodies) {

@@ -89,6 +89,7 @@ private:
     void RemoveBody(SBody& body);
     void Advance(SBody& body, u32 now, float ms);
     bool Finish(SBody& body); // the phase; false when it goes on for good
+    bool HasSingleClip(s32 vertex) const;
     float GetDuration(const SBody& body) const;
     void EnterPhase(SBody& body, SBody::EPhase phase, u32 startTime);
     void Place(SBody& body, float seconds) const;

@@ -20,9 +20,8 @@ struct SBodies {
         Scene->CreateManager(ClassIdOf<CSceneMgrCharVis>);
         Manager = static_cast<CSceneMgrBody*>(Scene->CreateManager(ClassIdOf<CSceneMgrBody>));
         Zone->Init(16, 16, 16);
-        const CMwNodRef<CPlugAnimFile> file = new CPlugAnimFile;
-        for (const char* clip : { "SitEnter", "SitIn", "SitExit" }) AddRestClip(*file, clip, 10, false);
-        file->PhasedClips.push_back(
+        for (const char* clip : { "SitEnter", "SitIn", "SitExit" }) AddRestClip(*File, clip, 10, false);
+        File->PhasedClips.push_back(
             { .Name = CMwId("Sit"), .ClipNames = { CMwId("SitEnter"), CMwId("SitIn"), CMwId("SitExit") } });
         const CMwNodRef<CPlugBodyGraph> graph = new CPlugBodyGraph;
         const CMwNodRef<CPlugBodyPath> path = new CPlugBodyPath;
@@ -36,7 +35,7 @@ struct SBodies {
                         .PhyModel = new CPlugCharPhyModel,
                         .VisParams = new CSceneBodyVisParams(*Scene, *CSceneGlobalMgrCharVis::Get().GetHandle(*Model)),
                         .Graph = graph.Get(),
-                        .AnimFile = file.Get(),
+                        .AnimFile = File.Get(),
                         .Spots = { { .Position = points[0], .ClipName = CMwId("Sit") },
                                    { .Position = points[1], .ClipName = CMwId("Sit") } } });
         Manager->StartBodies();
@@ -47,6 +46,7 @@ struct SBodies {
         return *Manager->GetBodies()[0];
     }
 
+    const CMwNodRef<CPlugAnimFile> File = new CPlugAnimFile;
     const CMwNodRef<CPlugCharVisModel> Model = MakeCharVisModel();
     const CMwNodRef<CScene3d> Scene = new CScene3d;
     CMwNodRef<CHmsCollZone> Zone = new CHmsCollZone;
@@ -75,6 +75,17 @@ TEST(MgrBody, BodiesPlayTheirSpotAndWalkOn)
     EXPECT_EQ(state.WeaponInfo >> 8, body.Clip);
     EXPECT_EQ(state.ActionTime, body.ClipStart);
     EXPECT_NEAR(state.Pos.z, body.PrevPose.Pos.z, 1e-5f);
+}
+
+// As the editor joins the clips of a spot: the other two are left empty.
+TEST(MgrBody, ASingleClipIsAllOfItsSpot)
+{
+    SBodies bodies;
+    bodies.File->PhasedClips[0].Value = 1;
+    SBody& body = bodies.Run(25);
+    EXPECT_EQ(body.Phase, SBody::Enter);
+    EXPECT_EQ(bodies.Run(1000).Phase, SBody::Walking);
+    EXPECT_EQ(bodies.Run(10000).Phase, SBody::Enter);
 }
 
 TEST(MgrBody, BodiesOutliveTheirZone)
