@@ -81,7 +81,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     void NoteChange(EChange change); // without a step
     virtual void AutoSave();         // the step alone
     virtual void UndoRedo(bool isUndo);
-    virtual void RunHelperAction() { Press(EMapAction::SwitchGrid); }
+    virtual void RunHelperAction(); // whatever tool has the keys
     virtual void ComputeDecals() {}
     virtual void OnMapModified();
     void SetMapMusicPackDesc(CSystemPackDesc* music); // null: that of the game
@@ -140,6 +140,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     void SelectMacroblockModel(CGameCtnMacroBlockInfo* model); // nothing when the environment lacks parts of it
     void SelectCopyPasteMacroblock(CGameCtnMacroBlockInfo* model);
     void SyncModelFromInterface(EInventory page);
+    void ShowChoice(EInventory page, const CGameCtnCollector* model); // that came from elsewhere: the interface keeps it
     void OnArticleChosen();                       // in the interface
     CGameCtnBlockInfo* GetCurrentArticle() const; // that the cursor would place
     CGameCtnBlockInfo* GetMacroblockArticle() const;
@@ -202,7 +203,8 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     u32 NbMaxCoppers = 0;                      // that the map may cost
     std::vector<GmNat3> SelectedCoords;        // to be copied: game/map_editor/selection/selection.h
     CFastBuffer<GmNat3> CustomSelectionCoords; // of scripts
-    GmColor CustomSelectionColor{ 0.17f, 0.05f, 0.17f };
+    static constexpr GmColor kMarkColor{ 0.17f, 0.05f, 0.17f };
+    GmColor CustomSelectionColor = kMarkColor;
     bool ShowsCustomSelection = true; // as its script has said last
 
     // What is seen.
