@@ -22,6 +22,8 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
         u32 Dir = kNorth, MobilIndex = 0, MobilVariantIndex = 0, VariantIndex = 0;
         bool IsGround = false;
         CGameCtnBlockInfo* BlockInfo = nullptr; // while connected
+        CMwNodRef<CGameWaypointSpecialProperty> WaypointProperty = {}; // of a copy in the editor: files have no place
+        CMwNodRef<CPlugCharPhySpecialProperty> CharPhyProperty = {};   // for them
 
         void Archive(CClassicArchive& archive);
         CGameCtnBlockInfoVariant* GetVariant() const; // null for one that is not there
@@ -48,6 +50,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
         float Yaw = 0, Pitch = 0, Roll = 0;
         u32 PivotIndex = kNone;
         CGameCtnObjectInfo* ObjectInfo = nullptr; // while connected
+        CMwNodRef<CGameWaypointSpecialProperty> WaypointProperty = {}; // as that of a block
 
         u32 Archive(CClassicArchive& archive); // the item that it hangs on, in old files; else kNone
     };
