@@ -123,8 +123,10 @@ void CPluginLists::EndRun()
 
 void CPluginLists::ClearSelection()
 {
-    if (!m_UsesSelection || !m_Editor || m_Editor->CustomSelectionCoords.empty()) return;
+    if (!m_UsesSelection || !m_Editor) return;
     m_Editor->CustomSelectionCoords.clear();
+    m_Editor->CustomSelectionColor = CGameCtnEditorCommon::kMarkColor;
+    m_Editor->ShowsCustomSelection = true; // that of the next one
     if (m_Editor->Challenge && m_Editor->Challenge->Grid) ::ShowCustomSelection(*m_Editor);
 }
 
