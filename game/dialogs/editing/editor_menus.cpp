@@ -53,9 +53,9 @@ CGameCtnMenus::CAnswer CEditorMenus::DialogEditorEraseAll_Show()
                    { "ButtonRemoveAllTerrain", "SweepTerrainAndSave" },
                    { "ButtonRemoveAll", "SuperSweepAndSave" },
                    { "ButtonMixMap", "ButtonMixMapOnClick" },
-                   { "ButtonTerrainEditor", "ButtonNewTerrainEditorOnClick" },
+                   { "ButtonTerrainEditor", "ButtonNewTerrainEditorOnClick", { .IsHidden = true } }, // it changes nothing
                    { "ButtonMixMapOnOff", "HackMixMapping" },
-                   { "ButtonTerrainEditorOnOff", "UseNewTerraforming" } });
+                   { "ButtonTerrainEditorOnOff", "UseNewTerraforming", { .IsHidden = true } } });
     BindMenuControls(Menus, frame,
                      { { "ButtonShootCollectorIcons", "DialogEditorMenu_OnShootCollectorIcons", { .IsHidden = true } },
                        { "ButtonSaveAllBlocks", "DialogEditorMenu_OnSaveAllBlocks", { .IsHidden = true } },
