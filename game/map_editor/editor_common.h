@@ -140,9 +140,9 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     void SelectMacroblockModel(CGameCtnMacroBlockInfo* model); // nothing when the environment lacks parts of it
     void SelectCopyPasteMacroblock(CGameCtnMacroBlockInfo* model);
     void SyncModelFromInterface(EInventory page);
-    void ShowChoice(EInventory page, const CGameCtnCollector* model); // that came from elsewhere: the interface keeps it
-    void OnArticleChosen();                       // in the interface
-    CGameCtnBlockInfo* GetCurrentArticle() const; // that the cursor would place
+    void ShowChoice(EInventory page, const CGameCtnCollector* model); // there, if it was made elsewhere
+    void OnArticleChosen();                                           // in the interface
+    CGameCtnBlockInfo* GetCurrentArticle() const;                     // that the cursor would place
     CGameCtnBlockInfo* GetMacroblockArticle() const;
     CGameCtnCollector* GetEditedCollector() const; // whose icon is made
     void ReleaseBlockEditorPreview();

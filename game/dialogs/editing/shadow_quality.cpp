@@ -33,7 +33,8 @@ template <EHmsLightMapQuality Quality> void CShadowQualityDialog::Choose()
 CGameCtnMenus::CAnswer CShadowQualityDialog::DialogComputeShadowsQuality_Show(bool offersVeryFast, bool isFromMenu)
 {
     CGameCtnChallenge* const map = CurrentGame().Map.Get();
-    if (map && map->IsModified && Menus.App) AttachLightMapCache(*Menus.App, *map); // those of another state don't count
+    if (map && map->IsModified && Menus.App)
+        AttachLightMapCache(*Menus.App, *map); // those of another state don't count
     const auto present = map ? map->GetLightMapQuality() : std::nullopt;
     const auto atMost = [&](EHmsLightMapQuality quality) {
         return SControlAvailability{ .IsDisabled = present && *present >= quality };

@@ -97,7 +97,8 @@ void CGameCtnDecalsBrush::SetThickness(float thickness)
 void CGameCtnDecalsBrush::SetRoll(float roll)
 {
     const float turn = (roll - std::exchange(Roll, roll)) * (kPi / 180);
-    if (std::isfinite(turn)) Decal.Location = { GmMat3().RotateZ(turn).MultLeft(Decal.Location), Decal.Location.Transl };
+    if (std::isfinite(turn))
+        Decal.Location = { GmMat3().RotateZ(turn).MultLeft(Decal.Location), Decal.Location.Transl };
 }
 
 void CGameCtnDecalsBrush::SetBaseSize(GmVec2 size)

@@ -29,8 +29,8 @@ class CGameCtnEditorDecals : public CMapEditorTool {
     struct SContext {
         CScene* Scene;
         SGameEditViewContext View;
-        CFastBuffer<CMwNodRef<CPlugDecalModel>> Models; // to choose from
-        CMwNodRef<CSystemFids> ModelFolder;             // from which maps name them
+        CFastBuffer<CMwNodRef<CPlugDecalModel>> Models;         // to choose from
+        CMwNodRef<CSystemFids> ModelFolder;                     // from which maps name them
         std::function<void(const SBitmapDecal&)> OnPicked = {}; // with the user's pipette
     };
     void Enter(SContext context);

@@ -172,6 +172,6 @@ public:
     CReplacedBlocks(const CReplacedBlocks&) = delete;
 
 private:
-    CGameCtnEditorCommon* const m_Editor; // null: within another
+    CGameCtnEditorCommon* const m_Editor;       // null: within another
     std::optional<CRemovedTogether> m_Together; // what is on those that come back stays
 };
