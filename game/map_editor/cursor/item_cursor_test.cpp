@@ -56,12 +56,12 @@ TEST(ItemCursor, GoesToWhatIsUnderTheMouse)
 
     // One that is only ever turned does not lean to what it snaps to.
     const auto barrel = stage.AddItem("Barrel", { 4, 4, 4 });
-    ASSERT_TRUE(PlaceAnchoredObject(editor, *crate, { .Position = { 150, 20, 100 }, .Pitch = 0.5f }));
+    ASSERT_TRUE(PlaceAnchoredObject(editor, *crate, { .Position = { 150, 20, 100 }, .Pitch = 0.2f }));
     for (const bool isOnlyTurned : { false, true }) {
         barrel->Flags.YawOnly = isOnlyTurned;
         pointWith(barrel, { 150, 24, 100 });
         UpdateItemCursor(editor, { .TakesRotation = true });
-        EXPECT_EQ(editor.GetCursor()->Place.Pitch, isOnlyTurned ? 0 : 0.5f);
+        EXPECT_FLOAT_EQ(editor.GetCursor()->Place.Pitch, isOnlyTurned ? 0 : 0.2f);
     }
 
     // What can be seen of another item pulls, from nearby.
