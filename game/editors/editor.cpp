@@ -127,6 +127,7 @@ void CGameCtnEditor::Suspend()
 
 void CGameCtnEditor::Resume()
 {
+    s_AreOutlineBoxesHidden = InputsReplay.IsPlaying();
     m_UpdateCommand->Start();
     m_DrawCommand->Start();
     ShowHelpers({ m_InScene.get(), m_OverPicture.get(), m_OverView.get() }, true);

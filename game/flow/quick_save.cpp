@@ -68,7 +68,9 @@ static bool HoldsBetterRun(CSystemFid& file, u32 time)
 CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold)
 {
     CGameCtnChallenge* const map = app.GetChallenge();
-    const CMwNodRef<CGameCtnGhost> ghost = FindPlayerBestGhost(app, isFormer);
+    CMwNodRef<CGameCtnGhost> ghost = FindPlayerBestGhost(app, isFormer);
+    if (!ghost && isTold) ghost = FindPlayerBestGhost(app, true); // that of the solution that he has loaded
+    if (map && !ghost && isTold) co_await Tell(app, u"You must finish the map before its solution can be saved.");
     if (!map || !ghost || (isFormer && !MapInfoCache().FindByUid(map->Identifier.Id))) co_return;
     const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
     replay->SetChallenge(map);

@@ -150,6 +150,13 @@ EMapAction FindMapAction(const SInputDesc* input)
     return isAction ? EMapAction(input->ObjectIndex) : Count;
 }
 
+EMapAction FindMapAction(const SInputValue& event)
+{
+    constexpr u32 kUndoKey = 151 << 16, kRedoKey = 152 << 16; // Ctrl + Z, Ctrl + Y
+    if (event.Input != Input("_TextChar")) return FindMapAction(event.Input);
+    return event.Value == kUndoKey ? Undo : event.Value == kRedoKey ? Redo : Count;
+}
+
 bool HasLetterKey(EMapAction action)
 {
     const auto* const row = std::ranges::find(kActionRows, action, &SMapActionRow::Action);
@@ -175,8 +182,8 @@ static constexpr SPadBinding kPadObjects[] = {
 // Only of these is it known where the buttons lie.
 static bool IsKnownPad(const CInputDevice& pad)
 {
-    return pad.DeviceModelId == CMwId("b300044f-0000-0000-0000-504944564944") ||
-           pad.DeviceModelId == CMwId("b304044f-0000-0000-0000-504944564944");
+    return pad.DeviceModelId == CMwId::FromUniqueName("b300044f-0000-0000-0000-504944564944") ||
+           pad.DeviceModelId == CMwId::FromUniqueName("b304044f-0000-0000-0000-504944564944");
 }
 
 SInputActionMap* CreateMapActionMap(CInputPort& port, bool isSimple)

@@ -92,8 +92,9 @@ enum class EMapAction : u32 {
 };
 
 // They outlast the editors: events and recordings name them by their address.
-const SInputDesc* GetInput(EMapAction action);     // null for a number that is free
-EMapAction FindMapAction(const SInputDesc* input); // Count for one of the system's own
+const SInputDesc* GetInput(EMapAction action);      // null for a number that is free
+EMapAction FindMapAction(const SInputDesc* input);  // Count for one of the system's own
+EMapAction FindMapAction(const SInputValue& event); // also of the usual keys for undo and redo
 bool HasLetterKey(EMapAction action);
 
 SInputActionMap* CreateMapActionMap(CInputPort& port, bool isSimple); // with the usual keys

@@ -81,7 +81,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     void NoteChange(EChange change); // without a step
     virtual void AutoSave();         // the step alone
     virtual void UndoRedo(bool isUndo);
-    virtual void RunHelperAction() { Press(EMapAction::SwitchGrid); }
+    virtual void RunHelperAction(); // whatever tool has the keys
     virtual void ComputeDecals() {}
     virtual void OnMapModified();
     void SetMapMusicPackDesc(CSystemPackDesc* music); // null: that of the game
@@ -140,8 +140,9 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     void SelectMacroblockModel(CGameCtnMacroBlockInfo* model); // nothing when the environment lacks parts of it
     void SelectCopyPasteMacroblock(CGameCtnMacroBlockInfo* model);
     void SyncModelFromInterface(EInventory page);
-    void OnArticleChosen();                       // in the interface
-    CGameCtnBlockInfo* GetCurrentArticle() const; // that the cursor would place
+    void ShowChoice(EInventory page, const CGameCtnCollector* model); // there, if it was made elsewhere
+    void OnArticleChosen();                                           // in the interface
+    CGameCtnBlockInfo* GetCurrentArticle() const;                     // that the cursor would place
     CGameCtnBlockInfo* GetMacroblockArticle() const;
     CGameCtnCollector* GetEditedCollector() const; // whose icon is made
     void ReleaseBlockEditorPreview();
@@ -202,7 +203,8 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     u32 NbMaxCoppers = 0;                      // that the map may cost
     std::vector<GmNat3> SelectedCoords;        // to be copied: game/map_editor/selection/selection.h
     CFastBuffer<GmNat3> CustomSelectionCoords; // of scripts
-    GmColor CustomSelectionColor{ 0.17f, 0.05f, 0.17f };
+    static constexpr GmColor kMarkColor{ 0.17f, 0.05f, 0.17f };
+    GmColor CustomSelectionColor = kMarkColor;
     bool ShowsCustomSelection = true; // as its script has said last
 
     // What is seen.

@@ -42,6 +42,11 @@ static void ToggleGrid(CGameCtnEditorCommon& editor)
     editor.UpdateGrid();
 }
 
+void CGameCtnEditorCommon::RunHelperAction()
+{
+    if (HasMap()) ToggleGrid(*this);
+}
+
 static void ToggleUnderground(CGameCtnEditorCommon& editor) { editor.SetUnderground(!editor.IsUnderground); }
 
 // An event goes from the screen through tools and cameras down to the actions; each may keep it.
@@ -115,10 +120,9 @@ bool CMapEditorInput::OnEvent(const SInputValue& event)
         if (screen->OnInputEvent(event) || isForDialog) return true;
     }
 
-    constexpr u32 kUndoKey = 151 << 16, kRedoKey = 152 << 16, kDecalsKey = SInputKey("2") << 16;
-    SCall call = { FindMapAction(event.Input), AsClick(event), NewEvent() };
+    constexpr u32 kDecalsKey = SInputKey("2") << 16;
+    SCall call = { FindMapAction(event), AsClick(event), NewEvent() };
     if (event.Input == Input("_TextChar")) {
-        if (event.Value == kUndoKey || event.Value == kRedoKey) call.Action = event.Value == kUndoKey ? Undo : Redo;
         CScene3d* const scene = m_Editor.GameScene ? m_Editor.GameScene->GetScene() : nullptr;
         auto* const decals = scene ? scene->GetManager<CSceneDecalsManager>() : nullptr;
         if (event.Value == kDecalsKey && IsDown(kControl) && decals) return decals->EdShowHide(), true;
@@ -297,9 +301,11 @@ void CMapEditorInput::Update()
         *m_PressTime += kDelayMs;
         m_IsRepeating = true;
     }
+    constexpr u32 kMostSteps = 4; // that a slow frame makes up for
     if (now - *m_PressTime <= kPeriodMs) return;
-    const auto held = std::ranges::find(m_HeldKeys, true);
-    if (held != m_HeldKeys.end()) m_Editor.Press(kRepeatingKeys[held - m_HeldKeys.begin()]);
+    for (u32 steps = std::min((now - *m_PressTime) / kPeriodMs, kMostSteps); steps > 0; --steps)
+        if (const auto held = std::ranges::find(m_HeldKeys, true); held != m_HeldKeys.end())
+            m_Editor.Press(kRepeatingKeys[held - m_HeldKeys.begin()]);
 }
 
 void CMapEditorInput::Hold(EMapAction key)

@@ -63,7 +63,7 @@ public:
 
 class CTestPad : public CInputDevice {
 public:
-    CTestPad(CInputPort& port, const char* model) : CInputDevice(port) { DeviceModelId = CMwId(model); }
+    CTestPad(CInputPort& port, const char* model) : CInputDevice(port) { DeviceModelId = CMwId::FromUniqueName(model); }
     EInputDeviceKind GetKind() const override { return EInputDeviceKind::Pad; }
     u32 GetObjectCount() const override { return 32; }
     SInputObjectInfo GetObjectInfo(u32 index) const override { return { EInputObjectKind::Button, index }; }
@@ -122,7 +122,7 @@ TEST(MapEditorStart, MapsMayBeLowerThanTheirGround)
 
 TEST_F(MapEditor, HeldKeysRepeatAtAnyFrameRate)
 {
-    for (const u32 rate : { 30u, 60u }) {
+    for (const u32 rate : { 8u, 30u, 60u }) {
         Open(new CTestMapEditor);
         Core->SetFixedFrameRate(true, rate);
         const GmNat3 start = { 4, 2, 0 };
@@ -132,10 +132,10 @@ TEST_F(MapEditor, HeldKeysRepeatAtAnyFrameRate)
         u32 moves = 0;
         for (u32 i = 0; i < rate; ++i) {
             Frame();
-            if (Editor->TakeLog() == "move,") ++moves;
+            moves += u32(std::ranges::count(Editor->TakeLog(), ','));
             Editor->GetCursor()->Place.Coord = Editor->LastCursorCoord = start;
         }
-        EXPECT_EQ(moves, 24u) << rate;
+        EXPECT_NEAR(moves, 25, 1) << rate;
         Tell(CursorUp, false);
         Frames(2);
         Editor->TakeLog();

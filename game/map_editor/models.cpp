@@ -111,8 +111,16 @@ void CGameCtnEditorCommon::SyncModelFromInterface(EInventory page)
     }
 }
 
+void CGameCtnEditorCommon::ShowChoice(EInventory page, const CGameCtnCollector* model)
+{
+    if (EditorInterface && model) GetScreen()->SelectModel(page, *model);
+}
+
 void CGameCtnEditorCommon::OnArticleChosen()
 {
+    // The simple editor always shows its blocks.
+    if (Modes.GetInventory(ShowsMacroDecals) == EInventory::None && !Modes.IsEditingBlockModel())
+        SetPlaceMode(EPlaceMode::Block);
     if (Modes.Edit != EEditMode::Place) SetEditMode(EEditMode::Place, false);
     SyncModelFromInterface(Modes.GetInventory(ShowsMacroDecals));
     if (EditorTraffic) static_cast<CMapEditorTool*>(EditorTraffic.Nod())->OnArticleChosen();

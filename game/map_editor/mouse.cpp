@@ -98,6 +98,7 @@ void CMapEditorInput::TakePickedModel(SGameCtnEditEvent& event) const
     const EPlaceMode mode = m_Editor.GetModes().Place;
     if (mode == EPlaceMode::Item && m_Editor.PickedItem) {
         m_Editor.SelectObjectModel(m_Editor.PickedItem->ObjectInfo.Get());
+        m_Editor.ShowChoice(EInventory::Items, m_Editor.CurrentObjectInfo.Get());
         event.ChangesModel = true;
     }
     if (!block) return;
@@ -108,6 +109,7 @@ void CMapEditorInput::TakePickedModel(SGameCtnEditEvent& event) const
         m_Editor.SelectTerrainBlockModel(model.Get());
     else
         return;
+    m_Editor.ShowChoice(m_Editor.GetModes().GetInventory(false), model.Get());
     event.To.Yaw = { block->Dir };
     event.ChangesModel = true;
 }

@@ -44,6 +44,7 @@ public:
     virtual void StepBack() = 0;             // to the folder above
     virtual bool ChangeStock(bool adds) = 0; // of the selected article; false without one
     virtual void OnArticlesChanged() = 0;    // those of the environment
+    virtual void SelectModel(EInventory /*page*/, const CGameCtnCollector& /*model*/) {}
 
     virtual CControlFrame* GetPluginFrame() const = 0; // where plug-ins show their pages; null: they have none
     virtual void ShowPlugins(const CFastBuffer<CMwNodRef<CGameCtnArticle>>& plugins) = 0;

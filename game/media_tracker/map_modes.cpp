@@ -219,7 +219,8 @@ void CMapModes::ShowReference()
         TriggerZoneMobil = NewArrow(cells.SquareSize);
         scene->AddObject(*TriggerZoneMobil);
     }
-    const auto [position, angles] = trigger.GetLocation(cells.SquareSize, cells.SquareHeight);
+    auto [position, angles] = trigger.GetLocation(cells.SquareSize, cells.SquareHeight);
+    position.y += cells.GroundY;
     TriggerZoneMobil->SetLocation(BuildLocation(position, angles, true));
 }
 

@@ -82,6 +82,8 @@ s32 CPlugBodyGraph::AddEdge(s32 from, s32 to, CPlugBodyPath* path)
     if (!path || !IsVertex(from) || !IsVertex(to) || from == to) return -1;
     if (const s32 edge = FindEdge(from, to); edge >= 0) {
         EdgePaths[edge] = path;
+        HalfEdges[FindHalfEdge(from, to)].Direction = 0;
+        HalfEdges[FindHalfEdge(to, from)].Direction = 1;
         return edge;
     }
     const auto canLead = [&](s32 a, s32 b) {

@@ -94,7 +94,7 @@ u32 GmSurfPickItems(const GmLine& ray, std::span<const SGmSurfPickItem> items, c
     u32 id = kNothingPicked;
     for (const SGmSurfPickItem& item : items) {
         SGmSurfPickResult pick;
-        if (!GmSurfPick(ray, item, &pick) || !(pick.Time < best)) continue;
+        if (!GmSurfPick(ray, item, &pick) || !(pick.Time > 0 && pick.Time < best)) continue; // behind it: unseen
         const GmVec3 onRay = ray.Point + ray.Dir * pick.Time;
         if (!(GmScreenDistanceSquared(projection, onRay, pick.Point) < tolerance * tolerance)) continue;
         best = pick.Time;

@@ -62,6 +62,9 @@ TEST(GmSurfPick, TakesTheNearestItemWithinTheTolerance)
     EXPECT_EQ(GmSurfPickItems(kAlongZ, items, projection, 0.1f), 3u);
     EXPECT_EQ(GmSurfPickItems(kAlongZ, items, projection, 0.01f), kNothingPicked);
 
+    items.push_back(MakeItem(sphere, { 0, 0, -4 }, 6)); // behind who looks
+    EXPECT_EQ(GmSurfPickItems(kAlongZ, items, projection, 0.1f), 3u);
+
     const u32 vertexIds[] = { 10, 11, 12 };
     items.push_back(MakeItem(mesh, { 0, 0, 6 }, 5));
     items.back().VertexIds = vertexIds;

@@ -13,6 +13,7 @@ namespace {
 
 constexpr u32 kNoModel = 0xFFFFFFFF;
 constexpr std::u16string_view kNoFile = u"<?}";
+const CFastStringInt kDataDrive = u":data:\\";
 
 // Stands in for a model whose file is missing, and keeps its name for those who have it.
 struct CMissingDecalModel : CPlugDecalModel {
@@ -28,8 +29,14 @@ struct CMissingDecalModel : CPlugDecalModel {
 CFastStringInt GetModelPath(const CPlugDecalModel* model, const CSystemFids& folder)
 {
     if (const auto* const missing = dynamic_cast<const CMissingDecalModel*>(model)) return missing->Path;
+    if (!model || !model->Fid) return CFastStringInt(kNoFile);
     CFastStringInt path;
-    return model && model->Fid && model->Fid->GetRelativePath(folder, &path) ? path : CFastStringInt(kNoFile);
+    if (model->Fid->GetRelativePath(folder, &path)) return path;
+    CSystemFids* drive = nullptr; // older maps name some from there on
+    const CSystemEngine* const system = CSystemEngine::s_Instance;
+    const bool isThere = system && system->ResolveDrivePath(kDataDrive, &drive, &path) && drive &&
+                         model->Fid->GetRelativePath(*drive, &path);
+    return isThere ? kDataDrive + path : CFastStringInt(kNoFile);
 }
 
 CMwNodRef<CPlugDecalModel> LoadModel(CFastStringInt path, CSystemFids& folder)

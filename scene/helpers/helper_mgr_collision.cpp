@@ -127,7 +127,7 @@ private:
         return leaf.Item &&
                (m_Settings.DisplayItemMode == CSceneHelperMgrCollision::EntireGroup || leaf.Item->IsFlagged) &&
                leaf.Item->GetGroupMask() & (group ? SHmsCollItem::MaskOfGroup(group) : 0xFF) &&
-               leaf.Box.Intersects(m_Region);
+               (m_Region.IsEmpty() || leaf.Box.Intersects(m_Region));
     }
     CPlugVisualIndexedTriangles& Triangles() const
     {

@@ -70,6 +70,14 @@ TEST_F(HelperViews, CollisionsAreShownByGroup)
     Draw(*view);
 }
 
+TEST_F(HelperViews, CollisionsAreShownEverywhere)
+{
+    Zone().AddItem(Floor(16), 0, nullptr, EHmsCollCategory::Static, 3, { {}, { 500, 0, 0 } });
+    Zone().UpdateStatic();
+    Draw(*CMwNodRef<CSceneHelperMgrCollision>(new CSceneHelperMgrCollision));
+    EXPECT_FALSE(Set->Triangles1->GetVertexArray().empty());
+}
+
 TEST_F(HelperViews, FullVisualsTakeNoMoreSurfaces)
 {
     const CMwNodRef<CPlugVisualIndexedTriangles> triangles = new CPlugVisualIndexedTriangles;

@@ -1,6 +1,5 @@
 #include "game/application/maps/course.h"
 
-#include "game/map/document/challenge.h"
 #include "system/fid.h"
 
 #include <algorithm>
@@ -25,7 +24,8 @@ void SMapIdentity::GiveTo(CGameCtnChallenge& map) const
 CCourseResults::SReached::SReached(const CGameCtnChallenge& map, const SCourseRules& rules)
     : Rules(rules), Times(*map.ChallengeParameters), AuthorScore(map.ChallengeParameters->AuthorScore),
       TargetTime(map.TargetTime), IsValidatedForScriptModes(map.ChallengeParameters->IsValidatedForScriptModes),
-      Run(map.ChallengeParameters->RaceValidateGhost), Identity(map), File(map.Fid), IsModified(map.IsCourseModified)
+      Run(map.ChallengeParameters->RaceValidateGhost), Identity(map), File(map.Fid), Copies(map.Copies),
+      IsModified(map.IsCourseModified)
 {
 }
 
@@ -47,5 +47,6 @@ void CCourseResults::GiveBack(CGameCtnChallenge& map) const
     map.TargetTime = reached->TargetTime;
     if (reached->IsModified || reached->File.Get() != map.Fid) return; // a copy is a map of its own
     reached->Identity.GiveTo(map);
+    map.Copies = reached->Copies;
     map.IsCourseModified = false;
 }

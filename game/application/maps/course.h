@@ -3,6 +3,7 @@
 #include "core/nod_link.h"
 #include "game/author_info.h"
 #include "game/map/catalog/collector_list.h"
+#include "game/map/document/challenge.h"
 #include "game/map/medals.h"
 
 // What a map asks beside all that stands on it. Its editor changes this without a step of undo.
@@ -43,6 +44,7 @@ private:
         CMwNodRef<CGameCtnGhost> Run;
         SMapIdentity Identity;
         CMwNodLink<CSystemFid> File;
+        std::vector<CGameCtnChallenge::SCopy> Copies;
         bool IsModified; // since it was saved with them: it gets others
     };
     std::vector<SReached> m_Reached;

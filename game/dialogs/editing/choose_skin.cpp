@@ -161,8 +161,9 @@ CMwRoutine CSkinDialog::Add(std::function<bool(std::u16string_view)> acceptsExte
 // It comes back unless the player has chosen another one. Its place among the skins may change.
 class CFirstSkin {
 public:
-    CFirstSkin(CMwNodRef<CGameCtnArticle> article, CSystemPackDesc* skin, std::function<void(u32 skin)> preview)
-        : m_Article(std::move(article)), m_Skin(skin), m_Preview(std::move(preview))
+    CFirstSkin(CMwNodRef<CGameCtnArticle> article, CSystemPackDesc* skin, CSystemPackDesc* ofArticle,
+               std::function<void(u32 skin)> preview)
+        : m_Article(std::move(article)), m_Skin(skin), m_OfArticle(ofArticle), m_Preview(std::move(preview))
     {
     }
     CFirstSkin(const CFirstSkin&) = delete;
@@ -171,12 +172,13 @@ public:
         if (IsReplaced) return;
         m_Article->SetCurrentSkin(m_Skin.Get());
         if (m_Preview) m_Preview(m_Article->CurrentSkin);
+        m_Article->SetCurrentSkin(m_OfArticle.Get());
     }
     bool IsReplaced = false;
 
 private:
     const CMwNodRef<CGameCtnArticle> m_Article;
-    const CMwNodLink<CSystemPackDesc> m_Skin;
+    const CMwNodLink<CSystemPackDesc> m_Skin, m_OfArticle; // which new blocks wear
     const std::function<void(u32 skin)> m_Preview;
 };
 
@@ -204,7 +206,11 @@ CMwRoutineOf<CSkinDialog::SChoice> CSkinDialog::DialogChooseSkin(CMwNodRef<CGame
         const u32 index = self.DialogChooseSkin_SelectIndex;
         return index < article->SkinPackDescs.size() ? article->SkinPackDescs[index].Get() : nullptr;
     };
-    CFirstSkin first(article, getSelected(), question.Preview);
+    const auto getOwn = [&]() -> CSystemPackDesc* {
+        return article->CurrentSkin < article->SkinPackDescs.size() ? article->SkinPackDescs[article->CurrentSkin].Get()
+                                                                    : nullptr;
+    };
+    CFirstSkin first(article, getSelected(), question.Skin ? getOwn() : getSelected(), question.Preview);
     const bool addsDefault = !article->HasDefaultSkin() && !question.Edited;
 
     COpenDialog dialog(*menus, self.SetUp(question));

@@ -90,6 +90,9 @@ TEST_F(EditorDialogs, ShadowsAreChosenByTheirQuality)
     Config->Display->LightMapQualityUltra = false;
     dialog.DialogComputeShadowsQuality_Show(true);
     EXPECT_FALSE(Find(Menus->Dialogs, "ButtonUltraQuality")->GetIsVisible());
+    Map->IsModified = true; // somebody has built on since
+    dialog.DialogComputeShadowsQuality_Show(true);
+    EXPECT_FALSE(Find(Menus->Dialogs, "ButtonHighQuality")->IsReadOnly);
 }
 
 TEST_F(EditorDialogs, ABlockMayHaveAPropertyOfItsOwn)

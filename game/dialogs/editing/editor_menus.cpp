@@ -48,14 +48,15 @@ CGameCtnMenus::CAnswer CEditorMenus::DialogEditorEraseAll_Show()
 {
     CMwNod* const editor = FindMapEditor(Menus);
     CGameMenuFrame* const frame = editor ? Menus.FindDialog("FrameDialogEditorEraseAll") : nullptr;
-    BindToEditor(editor, frame,
-                 { { "ButtonRemoveAllBlocks", "SweepBlocksAndSave" },
-                   { "ButtonRemoveAllTerrain", "SweepTerrainAndSave" },
-                   { "ButtonRemoveAll", "SuperSweepAndSave" },
-                   { "ButtonMixMap", "ButtonMixMapOnClick" },
-                   { "ButtonTerrainEditor", "ButtonNewTerrainEditorOnClick" },
-                   { "ButtonMixMapOnOff", "HackMixMapping" },
-                   { "ButtonTerrainEditorOnOff", "UseNewTerraforming" } });
+    BindToEditor(
+        editor, frame,
+        { { "ButtonRemoveAllBlocks", "SweepBlocksAndSave" },
+          { "ButtonRemoveAllTerrain", "SweepTerrainAndSave" },
+          { "ButtonRemoveAll", "SuperSweepAndSave" },
+          { "ButtonMixMap", "ButtonMixMapOnClick" },
+          { "ButtonTerrainEditor", "ButtonNewTerrainEditorOnClick", { .IsHidden = true } }, // it changes nothing
+          { "ButtonMixMapOnOff", "HackMixMapping" },
+          { "ButtonTerrainEditorOnOff", "UseNewTerraforming", { .IsHidden = true } } });
     BindMenuControls(Menus, frame,
                      { { "ButtonShootCollectorIcons", "DialogEditorMenu_OnShootCollectorIcons", { .IsHidden = true } },
                        { "ButtonSaveAllBlocks", "DialogEditorMenu_OnSaveAllBlocks", { .IsHidden = true } },

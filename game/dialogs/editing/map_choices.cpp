@@ -22,7 +22,8 @@ CMapChoices::CChapters CMapChoices::BuildEnvironmentChapters()
     const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
     if (!catalog) return chapters;
     for (const CMwNodRef<CGameCtnChapter>& chapter : catalog->Chapters)
-        if (chapter->CollectionFid && chapter->Unlocked && chapter->CollectionId != catalog->CommonCollectionId)
+        if (chapter->CollectionFid && chapter->Unlocked && chapter->Header.IsEditable &&
+            chapter->CollectionId != catalog->CommonCollectionId)
             chapters.push_back(chapter);
     std::ranges::stable_sort(chapters,
                              [](const auto& a, const auto& b) { return CGameCtnChapter::CompareBySortIndex(*a, *b); });

@@ -1,6 +1,7 @@
 #include "game/dialogs/editing/shadow_quality.h"
 
 #include "game/application/ctn_app.h"
+#include "game/application/maps/light_maps.h"
 #include "game/map/document/challenge.h"
 #include "game/menus/menu_answers.h"
 #include "game/menus/menu_controls.h"
@@ -31,7 +32,9 @@ template <EHmsLightMapQuality Quality> void CShadowQualityDialog::Choose()
 
 CGameCtnMenus::CAnswer CShadowQualityDialog::DialogComputeShadowsQuality_Show(bool offersVeryFast, bool isFromMenu)
 {
-    const CGameCtnChallenge* const map = CurrentGame().Map.Get();
+    CGameCtnChallenge* const map = CurrentGame().Map.Get();
+    if (map && map->IsModified && Menus.App)
+        AttachLightMapCache(*Menus.App, *map); // those of another state don't count
     const auto present = map ? map->GetLightMapQuality() : std::nullopt;
     const auto atMost = [&](EHmsLightMapQuality quality) {
         return SControlAvailability{ .IsDisabled = present && *present >= quality };

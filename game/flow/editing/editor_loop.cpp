@@ -152,7 +152,8 @@ CMwRoutineOf<EGameState> GameState_LocalLoopEditor(CGameCtnApp& app)
         const CMwNodRef<CGameCtnEditor> editor = app.Editor;
         if (!editor) co_return kStateLocalEnd;
         // During a test drive, say, somebody has opened a link.
-        const EEditorStatus status = HasPendingWork(app) ? EEditorStatus::Quit : co_await editor->RunEditor();
+        EEditorStatus status = HasPendingWork(app) ? EEditorStatus::Quit : co_await editor->RunEditor();
+        if (HasPendingWork(app)) status = EEditorStatus::Quit;
         const SEditorTask* const task = std::ranges::find(kEditorTasks, status, &SEditorTask::Status);
         if (task == std::end(kEditorTasks)) {
             OpenNextEditor(app, status);

@@ -19,10 +19,12 @@
 #include "game/map/document/challenge_header.h"
 #include "game/map/document/live_nods.h"
 #include "game/map/script_name.h"
+#include "game/resources.h"
 #include "game/scores/league_manager.h"
 #include "game/user_folders.h"
 #include "hms/lightmap/cache/cache_small.h"
 #include "hms/lightmap/light_map.h"
+#include "plug/file/bitmap.h"
 #include "plug/sound/sound_multi.h"
 #include "script/traits/containers.h"
 #include "system/archive_encapsuled_chunk.h"
@@ -463,7 +465,10 @@ CFastString CGameCtnChallenge::GetAuthorZoneIconUrl() const
 CPlugFileImg* CGameCtnChallenge::GetAuthorZoneIcon() const
 {
     const CGameLeague* const zone = GetAuthorZone();
-    return zone ? zone->GetLogoImage() : nullptr;
+    CPlugFileImg* const logo = zone ? zone->GetLogoImage() : nullptr;
+    if (logo || !CurrentGame().Resources) return logo;
+    const CMwNodRef<CPlugBitmap> usual = CurrentGame().Resources->DefaultLeagueLogoBitmapFid.GetOrLoad();
+    return usual ? usual->Image.Get() : nullptr;
 }
 
 void CGameCtnChallenge::SetPassword(const CFastString& password)

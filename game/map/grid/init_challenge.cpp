@@ -124,10 +124,10 @@ void CGameCtnChallenge::RebuildBakedBlocks()
 // Old maps say where nobody may drive by a clip that starts there. They give that up: it is edited from now on.
 void CGameCtnChallenge::ComputeOffZone()
 {
-    if (!OutOfZoneVolume.Boxes.empty() || !ClipGroupGamePlay) return;
+    if (!ClipGroupGamePlay) return;
     auto* const clips = static_cast<CGameMapCutScene*>(ClipGroupGamePlay.Nod());
     const std::vector<GmNat3> cells = clips->TakeTriggerCells(u"OffZone");
-    if (cells.empty()) return;
+    if (cells.empty() || !OutOfZoneVolume.Boxes.empty()) return;
     SGameCtnBoxVolume::SGrid marked(Size);
     for (const GmNat3& cell : cells)
         if (Grid->IsInSize(cell)) marked.At(cell.x, cell.y, cell.z) = 1;

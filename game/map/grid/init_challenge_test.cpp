@@ -37,6 +37,18 @@ TEST_F(InitChallenge, OldMapsEndWhereTheirClipSays)
     const auto loaded = LoadFile<CGameCtnChallenge>(SaveFile(*Map));
     loaded->InitChallenge({}, false);
     EXPECT_TRUE(loaded->OutOfZoneVolume.Boxes.empty());
+
+    // Some were saved with both.
+    const u32 offZone = 1;
+    Map->ClipGroupGamePlay->Triggers[offZone].Coords = { { 1, 2, 3 } };
+    Map->OutOfZoneVolume.Boxes = { { { 3, 2, 9 }, { 5, 2, 14 } } };
+    const auto both = LoadFile<CGameCtnChallenge>(SaveFile(*Map));
+    both->InitChallenge({}, false);
+    EXPECT_EQ(both->OutOfZoneVolume.Boxes.size(), 1u);
+    both->OutOfZoneVolume.Boxes.clear();
+    const auto cleared = LoadFile<CGameCtnChallenge>(SaveFile(*both));
+    cleared->InitChallenge({}, false);
+    EXPECT_TRUE(cleared->OutOfZoneVolume.Boxes.empty());
 }
 
 // Only blocks are in stock, and only while the map is edited.

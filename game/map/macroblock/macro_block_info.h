@@ -21,7 +21,9 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
         GmNat3 Coord;
         u32 Dir = kNorth, MobilIndex = 0, MobilVariantIndex = 0, VariantIndex = 0;
         bool IsGround = false;
-        CGameCtnBlockInfo* BlockInfo = nullptr; // while connected
+        CGameCtnBlockInfo* BlockInfo = nullptr;                        // while connected
+        CMwNodRef<CGameWaypointSpecialProperty> WaypointProperty = {}; // of a copy in the editor: files have no place
+        CMwNodRef<CPlugCharPhySpecialProperty> CharPhyProperty = {};   // for them
 
         void Archive(CClassicArchive& archive);
         CGameCtnBlockInfoVariant* GetVariant() const; // null for one that is not there
@@ -47,7 +49,8 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
         GmVec3 Position;
         float Yaw = 0, Pitch = 0, Roll = 0;
         u32 PivotIndex = kNone;
-        CGameCtnObjectInfo* ObjectInfo = nullptr; // while connected
+        CGameCtnObjectInfo* ObjectInfo = nullptr;                      // while connected
+        CMwNodRef<CGameWaypointSpecialProperty> WaypointProperty = {}; // as that of a block
 
         u32 Archive(CClassicArchive& archive); // the item that it hangs on, in old files; else kNone
     };

@@ -9,6 +9,7 @@
 #include "plug/geometry/tree.h"
 #include "plug/geometry/visuals/visual_lines.h"
 #include "scene/objects/mobil.h"
+#include "scene/scene.h"
 
 #include <algorithm>
 
@@ -255,10 +256,13 @@ void CGameCtnCursor::UpdateBlockMobil()
     location.Transl.y += m_Lift;
     if (std::exchange(m_IsBlockDirty, false) && variant) {
         const bool isEmpty = !model || !model->GetTree() || HasTooMuchToShow(*variant);
+        CScene* const scene = BlockMobil->Scene; // which makes and removes the lights and motions of a tree
+        if (scene) scene->RemoveObject(*BlockMobil);
         BlockMobil->SetTree((isEmpty ? CMwNodRef<CPlugTree>(new CPlugTree) : model->GetTree()->DeepCopy()).Get());
         AddClipMarkers(*BlockMobil, *variant, true);
         BlockMobil->Item->SetSolidNotPickable();
         BlockMobil->GetTree()->UpdateBBox();
+        if (scene) scene->AddObject(*BlockMobil);
     }
     BlockMobil->SetLocation(location);
 }

@@ -113,8 +113,10 @@ void CItemMove::TakeRotation(const CGameCtnAnchoredObject& other)
 {
     if (!m_Move.TakesRotation) return;
     m_Place.Yaw = SGameCtnAngleSteps::AngleToSteps(other.Yaw);
-    m_Place.Pitch = other.Pitch;
-    m_Place.Roll = other.Roll;
+    if (!m_Model->Flags.YawOnly) {
+        m_Place.Pitch = other.Pitch;
+        m_Place.Roll = other.Roll;
+    }
     Turn();
 }
 

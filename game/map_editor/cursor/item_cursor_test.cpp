@@ -54,6 +54,16 @@ TEST(ItemCursor, GoesToWhatIsUnderTheMouse)
     EXPECT_EQ(pointWith(lamp, { 103, 21, 100 }), (GmVec3{ 103, 21, 100 }));
     EXPECT_LT(Length(pointWith(crate, { 103, 21, 100 }) - GmVec3{ 104, 20, 100 }), 1e-3f);
 
+    // One that is only ever turned does not lean to what it snaps to.
+    const auto barrel = stage.AddItem("Barrel", { 4, 4, 4 });
+    ASSERT_TRUE(PlaceAnchoredObject(editor, *crate, { .Position = { 150, 20, 100 }, .Pitch = 0.2f }));
+    for (const bool isOnlyTurned : { false, true }) {
+        barrel->Flags.YawOnly = isOnlyTurned;
+        pointWith(barrel, { 150, 24, 100 });
+        UpdateItemCursor(editor, { .TakesRotation = true });
+        EXPECT_FLOAT_EQ(editor.GetCursor()->Place.Pitch, isOnlyTurned ? 0 : 0.2f);
+    }
+
     // What can be seen of another item pulls, from nearby.
     const auto post = stage.AddItem("Post", {});
     post->VisModelStatic = SStagedEnvironment::MakeSolid(6).Get();

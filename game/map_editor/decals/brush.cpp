@@ -94,6 +94,13 @@ void CGameCtnDecalsBrush::SetThickness(float thickness)
     UpdateDecal();
 }
 
+void CGameCtnDecalsBrush::SetRoll(float roll)
+{
+    const float turn = (roll - std::exchange(Roll, roll)) * (kPi / 180);
+    if (std::isfinite(turn))
+        Decal.Location = { GmMat3().RotateZ(turn).MultLeft(Decal.Location), Decal.Location.Transl };
+}
+
 void CGameCtnDecalsBrush::SetBaseSize(GmVec2 size)
 {
     const auto isSize = [](float side) { return side > 0 && std::isfinite(side); };
@@ -119,7 +126,7 @@ void CGameCtnDecalsBrush::StepOpacity(s32 count)
 {
     if (const auto opacity = Step(Opacity, GridStepOpacity, count)) SetOpacity(*opacity);
 }
-void CGameCtnDecalsBrush::StepRoll(s32 count) { Roll = Step(Roll, GridStepRoll, count).value_or(Roll); }
+void CGameCtnDecalsBrush::StepRoll(s32 count) { SetRoll(Step(Roll, GridStepRoll, count).value_or(Roll)); }
 void CGameCtnDecalsBrush::StepEraserSize(s32 count)
 {
     constexpr float kStep = 0.05f;
@@ -181,7 +188,7 @@ void CGameCtnDecalsBrush::Randomize()
             templates.empty() ? SDecalTemplate() : templates[GmRandInt(0, s32(templates.size()) - 1)];
         SetModel(model.Get(), picked.Id, picked.GroupId);
     }
-    if (RandomizeRoll) Roll = GmRandReal(RandomRollMin, RandomRollMax);
+    if (RandomizeRoll) SetRoll(GmRandReal(RandomRollMin, RandomRollMax));
     if (RandomizeSize) SetSize(GmRandReal(RandomSizeMin, RandomSizeMax));
     if (RandomizeOpacity) SetOpacity(GmRandReal(RandomOpacityMin, RandomOpacityMax));
 }

@@ -23,13 +23,21 @@ void CGameCtnEditorDecals::RebuildTemplates(CSystemFid* file, bool ofBrushGroup)
     if (current != m_Templates.end()) m_TemplateIndex = u32(current - m_Templates.begin());
 }
 
+// Bitmaps hold no bodies.
+bool CGameCtnEditorDecals::IsOffered(const CPlugDecalModel& model) const
+{
+    return !model.Flags.IsObsolete && !(m_BitmapDecals && model.Solid);
+}
+
 std::vector<SDecalTemplate> CGameCtnEditorDecals::ListTemplates(const CSystemFid* file, bool ofBrushGroup) const
 {
     const auto chosen = std::ranges::find_if(
         m_Models, [file](const FModel& model) { return file && model->Fid && model->Fid == file; });
-    if (chosen != m_Models.end()) return GetDecalTemplates(**chosen, ofBrushGroup ? GetBrush().AtlasGroupId : CMwId());
+    if (chosen != m_Models.end() && IsOffered(**chosen))
+        return GetDecalTemplates(**chosen, ofBrushGroup ? GetBrush().AtlasGroupId : CMwId());
     std::vector<SDecalTemplate> all;
     for (const FModel& model : m_Models) {
+        if (!IsOffered(*model)) continue;
         const std::vector<SDecalTemplate> templates = GetDecalTemplates(*model);
         all.insert(all.end(), templates.begin(), templates.end());
     }

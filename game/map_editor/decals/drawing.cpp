@@ -32,14 +32,14 @@ void DrawMarker(const SSceneHelperDrawSet& set, const GmVec3& point, float radiu
 
 void CGameCtnEditorDecals::DrawHelpers(const SSceneHelperDrawSet& set) const
 {
+    if (m_DecalSet) { // first, as there may be more boxes than can be drawn
+        DrawBrush(set);
+        DrawDecals(set);
+    }
     if (ShowHelpers)
         for (const auto& [priority, layer] : DecalsMgr->GetLayers())
             for (const SBitmapDecal& decal : layer->GetBitmapDecals()) DrawBox(set, decal, kGreen);
     if (m_IsCellGridShown && m_BitmapDecals && m_View.Camera) DrawCells(set);
-    if (m_DecalSet) {
-        DrawDecals(set);
-        DrawBrush(set);
-    }
     if (!m_Floor) return;
     const SDecalPlane& plane = m_Floor->Plane;
     const float x = SDecalPlane::kWidth / 2, z = plane.Depth / 2;
@@ -69,11 +69,11 @@ void CGameCtnEditorDecals::DrawDecals(const SSceneHelperDrawSet& set) const
 {
     const auto& decals = m_DecalSet->GetBitmapDecals();
     if (EditionMode == EMode::Modify) {
+        const auto isSelected = [&](u32 i) { return std::ranges::binary_search(m_Selection, i); };
+        for (const u32 index : m_Selection) DrawBox(set, decals[index], kRed);
+        if (m_ModifyIndex >= 0 && !isSelected(u32(m_ModifyIndex))) DrawBox(set, decals[m_ModifyIndex], kGreen);
         for (u32 i = 0; i < decals.size(); ++i)
-            DrawBox(set, decals[i],
-                    std::ranges::binary_search(m_Selection, i) ? kRed
-                    : s32(i) == m_ModifyIndex                  ? kGreen
-                                                               : kBlue);
+            if (!isSelected(i) && s32(i) != m_ModifyIndex) DrawBox(set, decals[i], kBlue);
         return;
     }
     for (const u32 index : m_Selection) {

@@ -29,9 +29,9 @@ class CGameCtnEditorDecals : public CMapEditorTool {
     struct SContext {
         CScene* Scene;
         SGameEditViewContext View;
-        CFastBuffer<CMwNodRef<CPlugDecalModel>> Models; // to choose from
-        CMwNodRef<CSystemFids> ModelFolder;             // from which maps name them
-        std::function<void(CMwId)> OnPicked = {};       // a picture, with the user's pipette
+        CFastBuffer<CMwNodRef<CPlugDecalModel>> Models;         // to choose from
+        CMwNodRef<CSystemFids> ModelFolder;                     // from which maps name them
+        std::function<void(const SBitmapDecal&)> OnPicked = {}; // with the user's pipette
     };
     void Enter(SContext context);
     void Leave();                       // what was edited is in the set then
@@ -157,6 +157,7 @@ private:
 
     // What there is to place: choosing.cpp.
     void AddModel(const FModel& model);
+    bool IsOffered(const CPlugDecalModel& model) const;
     void RebuildTemplates(CSystemFid* file, bool ofBrushGroup);
     std::vector<SDecalTemplate> ListTemplates(const CSystemFid* file, bool ofBrushGroup) const;
     void ApplyTemplate();
@@ -199,14 +200,14 @@ private:
     void DrawBrush(const SSceneHelperDrawSet& set) const;
 
     u32 GetNbDecalsInBrush() const;
-    void SelectPicture(CMwId picture); // in the map editor's inventory
+    void SelectPicture(const SBitmapDecal& decal); // in the map editor's inventory
     bool ChooseBlockDecals() const;
 
     CMwNodLink<CScene> Scene;
     CMwNodLink<CSceneDecalsManager> DecalsMgr;
     SGameEditViewContext m_View;
     CMwNodRef<CSystemFids> m_ModelFolder;
-    std::function<void(CMwId)> m_OnPicked;
+    std::function<void(const SBitmapDecal&)> m_OnPicked;
     CMwNodLink<CGameCtnEditorCommon> m_MapEditor;
     u32 EffectFlickerFrequency = 500; // in ms: how long the decal that is modified is hidden and shown again
     bool ShowHelpers = false;

@@ -276,6 +276,29 @@ TEST_F(DecalsEditor, RedoBringsBackWhatTheBrushHasChanged)
     EXPECT_EQ(Decals()[0].Size.x, 3);
 }
 
+TEST_F(DecalsEditor, TurnsThePlacedDecalThatIsModified)
+{
+    Set->SetBitmapDecals({ NewDecal({}) });
+    const GmVec3 former = Decals()[0].Location.GetAxisX();
+    Press(SInputKey("O"));
+    ClickAt({});
+    HoldKey(SInputKey("LSHIFT"));
+    for (int i = 0; i < 6; ++i) Do({ RealInput(Input("_MouseZ"), 1) });
+    EXPECT_NEAR(Dot(Decals()[0].Location.GetAxisX(), former), std::cos(kPi / 6), 1e-4f);
+    EXPECT_EQ(Decals()[0].Location.Transl, GmVec3());
+}
+
+TEST_F(DecalsEditor, FillsTheWayInRandomDirections)
+{
+    Editor->BrushPlace->RandomizeRoll = true;
+    ClickAt({ 2, 0, 2 });
+    LookAt({ -2, 0, -2 });
+    Frame();
+    Press(SInputKey("K"));
+    ASSERT_GT(Decals().size(), 3u);
+    EXPECT_NE(Decals()[2].Location.GetAxisX(), Decals()[1].Location.GetAxisX());
+}
+
 TEST_F(DecalsEditor, FillsTheWayToTheLastDecal)
 {
     const struct {

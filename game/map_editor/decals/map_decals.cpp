@@ -9,6 +9,7 @@
 #include "game/map_editor/decals/templates.h"
 #include "game/map_editor/editor_common.h"
 #include "game/map_editor/interface/editor_interface.h"
+#include "game/map_editor/interface/inventory.h"
 #include "game/scene/game_scene.h"
 #include "game/scene/stage/map_stage.h"
 #include "input/keys.h"
@@ -41,7 +42,7 @@ void CGameCtnEditorDecals::Start(CGameCtnEditorCommon& editor)
             .View = GetEditedView(editor),
             .Models = std::move(models),
             .ModelFolder = folder,
-            .OnPicked = [this](CMwId picture) { SelectPicture(picture); } });
+            .OnPicked = [this](const SBitmapDecal& decal) { SelectPicture(decal); } });
     m_MapEditor = &editor;
     ShowDecalPages(editor);
     ApplyCurrentDecal(editor);
@@ -102,7 +103,7 @@ void ShowDecalPages(CGameCtnEditorCommon& editor)
     if (articles.empty())
         for (CSystemFid* const file : folder->GetAllChildFidByClassId(ClassIdOf<CPlugDecalModel>)) {
             const auto model = LoadNodRefFromFid<CPlugDecalModel>(*file);
-            if (!model) continue;
+            if (!model || model->Flags.IsObsolete) continue;
             const CFastString page = ToUtf8(file->FileName.substr(0, file->FileName.find(u'.')));
             for (const SDecalTemplate& picture : GetDecalTemplates(*model)) {
                 const auto article =
@@ -118,11 +119,16 @@ void ShowDecalPages(CGameCtnEditorCommon& editor)
     screen->ShowDecals(articles);
 }
 
-void CGameCtnEditorDecals::SelectPicture(CMwId picture)
+// Models may have pictures of the same name.
+void CGameCtnEditorDecals::SelectPicture(const SBitmapDecal& decal)
 {
     CGameCtnEditorCommonInterface* const screen = m_MapEditor ? GetInterface(*m_MapEditor) : nullptr;
-    if (screen && screen->SelectArticle(EInventory::Decals, GetPageIdent(*m_MapEditor->Challenge, picture)))
-        ApplyCurrentDecal(*m_MapEditor);
+    if (!screen || !screen->GetInventory() || !decal.Model) return;
+    for (const auto& article : m_MapEditor->Challenge->Collection->ArticleDecalList)
+        if (article->Ident.Id == decal.Id && article->CollectorFid.Get() == decal.Model->Fid) {
+            screen->GetInventory()->SetSelected(EInventory::Decals, article.Get());
+            return ApplyCurrentDecal(*m_MapEditor);
+        }
 }
 
 void ApplyCurrentDecal(CGameCtnEditorCommon& editor)

@@ -6,6 +6,7 @@
 #include "game/map/catalog/solid_decals.h"
 #include "game/map_editor/decals/editor_decals.h"
 #include "game/map_editor/interface/editor_interface.h"
+#include "game/map_editor/interface/inventory.h"
 #include "game/scene/stage/map_stage.h"
 #include "input/keys.h"
 #include "tests/decals.h"
@@ -138,6 +139,28 @@ TEST_F(MapDecals, AreChosenInTheInventory)
     Frames(2);
     Paint();
     EXPECT_EQ(decals.BrushPlace->Decal.Id, CMwId("Right")) << "the pipette takes what is there";
+}
+
+// Whose pictures have the same names.
+TEST_F(MapDecals, ArePickedWithTheirModel)
+{
+    const CMwNodRef<CPlugDecalModel> sign = NewDecalModel();
+    CSystemArchiveNod::SaveNodToFile(u"Decals\\Sign.DecalModel.Kvz", *sign, Environment.Files->GetDataFolder());
+    CGameCtnEditorDecals& decals = Enter();
+    const auto& articles = Environment.Ground.Collection->ArticleDecalList;
+    ASSERT_EQ(articles.size(), 4u);
+    const auto choose = [&](CGameCtnArticle* article) {
+        GetScreen().GetInventory()->SetSelected(EInventory::Decals, article);
+        Editor->OnArticleChosen();
+        return decals.BrushPlace->Decal.Model;
+    };
+    const auto placed = choose(articles[3].Get());
+    Paint();
+    ASSERT_NE(choose(articles[1].Get()), placed);
+    Keys->HeldKey = SInputKey("G");
+    Frames(2);
+    Paint();
+    EXPECT_EQ(decals.BrushPlace->Decal.Model, placed);
 }
 
 TEST_F(MapDecals, BecomeAFileTogether)

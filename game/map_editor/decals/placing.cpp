@@ -204,7 +204,7 @@ void CGameCtnEditorDecals::ShowModified(bool isShown)
 void CGameCtnEditorDecals::PickSimple()
 {
     m_RequestedMode = EMode::Place;
-    if (m_DecalSet && !m_Selection.empty() && m_OnPicked) m_OnPicked(m_DecalSet->GetBitmapDecals()[m_Selection[0]].Id);
+    if (m_DecalSet && !m_Selection.empty() && m_OnPicked) m_OnPicked(m_DecalSet->GetBitmapDecals()[m_Selection[0]]);
 }
 
 void CGameCtnEditorDecals::PickMulti()

@@ -5,6 +5,8 @@
 #include "game/application/ctn_app.h"
 #include "game/application/maps/undo_stack.h"
 #include "game/cameras/game_camera.h"
+#include "game/current_game.h"
+#include "game/map/catalog/catalog.h"
 #include "game/map/collector.h"
 #include "game/map/document/challenge.h"
 #include "game/map_editor/block_editor/icon_capture.h"
@@ -12,6 +14,7 @@
 #include "game/map_editor/interface/controls.h"
 #include "game/map_editor/interface/inventory.h"
 #include "game/map_editor/interface/snapshot.h"
+#include "game/map_editor/script/map_type_handler.h"
 #include "game/map_editor/script/plugin_pages.h"
 #include "game/resources.h"
 #include "game/scene/stage/thumbnail.h"
@@ -144,9 +147,13 @@ bool CGameCtnEditorCommonInterface::OnInputEvent(const SInputValue& event)
     if (Editor && Editor->IconCapture) return Find("FrameEditSnapCamera")->OnInputEvent(event), true;
     const bool isForText = IsTyping() && FindMapAction(event.Input) == EMapAction::Count; // also the click that ends it
     if (m_Root->OnInputEvent(event)) return true;
-    if (Editor)
-        for (const auto& plugin : CFastBuffer(Editor->EditorPlugins))
-            if (CPluginPages* const pages = plugin->GetPages()) pages->OnInputEvent(event);
+    const auto tell = [&](const CMwNodRef<CGameCtnEditorPluginScriptHandler>& script) {
+        if (CPluginPages* const pages = script ? script->GetPages() : nullptr) pages->OnInputEvent(event);
+    };
+    if (Editor) {
+        tell(Editor->EditorMapType.Get());
+        for (const auto& plugin : CFastBuffer(Editor->EditorPlugins)) tell(plugin);
+    }
     return isForText;
 }
 
@@ -190,7 +197,8 @@ void CGameCtnEditorCommonInterface::SelectIcon(u32 index)
 
 void CGameCtnEditorCommonInterface::StepBack()
 {
-    if (m_Inventory && m_Inventory->StepBack() && Editor) ApplyCurrentDecal(*Editor);
+    if (m_Inventory && m_Inventory->StepBack() && Editor)
+        Editor->SyncModelFromInterface(Editor->GetModes().GetInventory(Editor->ShowsMacroDecals));
 }
 
 void CGameCtnEditorCommonInterface::OnArticlesChanged()
@@ -211,6 +219,14 @@ CGameCtnArticle* CGameCtnEditorCommonInterface::GetChosenArticle(EInventory page
 bool CGameCtnEditorCommonInterface::SelectArticle(EInventory page, const SGameCtnIdentifier& ident)
 {
     return m_Inventory && m_Inventory->SelectArticle(page, ident);
+}
+
+// Maps have models that no page offers.
+void CGameCtnEditorCommonInterface::SelectModel(EInventory page, const CGameCtnCollector& model)
+{
+    const CGameCtnCatalog* const catalog = CurrentGame().Catalog.Get();
+    if (m_Inventory && !m_Inventory->SelectArticle(page, model.Ident))
+        m_Inventory->SetSelected(page, catalog ? catalog->FindArticle(model.Ident) : nullptr);
 }
 
 bool CGameCtnEditorCommonInterface::ChangeStock(bool adds)

@@ -45,6 +45,7 @@ class CGameCtnEditorCommonInterface : public CMapEditorScreen {
     void ShowDecals(const CFastBuffer<CMwNodRef<CGameCtnArticle>>& decals);
     CGameCtnArticle* GetChosenArticle(EInventory page) const;             // or the first one of an open directory
     bool SelectArticle(EInventory page, const SGameCtnIdentifier& ident); // false when it is not there
+    void SelectModel(EInventory page, const CGameCtnCollector& model) override;
 
     CEditorInventory* GetInventory() const { return m_Inventory.get(); } // null without a map
 

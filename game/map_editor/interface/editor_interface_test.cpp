@@ -8,10 +8,13 @@
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map_editor/interface/inventory.h"
 #include "game/resources.h"
+#include "hms/item.h"
 #include "scene/engine.h"
 #include "tests/fixtures.h"
+#include "tests/game_stage.h"
 #include "tests/map_editor_screen.h"
 #include "tests/map_placement.h"
+#include "tests/recording_viewport.h"
 
 #include <gtest/gtest.h>
 
@@ -166,6 +169,7 @@ TEST_F(EditorInterface, ArticlesStandInTheirDirectories)
     EXPECT_EQ(many->NbAvailableCurrent, 999u);
     EXPECT_TRUE(GetInventory().ChangeStock(many.Get(), false));
     EXPECT_TRUE(Map->IsCourseModified) << "by a click, as by a key";
+    EXPECT_EQ(many->NbAvailableMax, 998u) << "which the list shows, too";
     EXPECT_FALSE(Edit->GetScreen()->ChangeStock(true)) << "none is selected";
 
     // The simple editor sorts what the map has in stock by its count. Its only directory is open from the beginning.
@@ -181,6 +185,38 @@ TEST_F(EditorInterface, ArticlesStandInTheirDirectories)
     EXPECT_TRUE(IsShown("FrameInventoryArticlesBlocks"));
     ASSERT_TRUE(Edit->CurrentBlockInfo);
     EXPECT_EQ(Edit->CurrentBlockInfo->Ident.Id, CMwId("Many"));
+
+    Edit->SetPlaceMode(EPlaceMode::BlockProperty); // the blocks are still there to be chosen
+    EXPECT_FALSE(Edit->CurrentBlockInfo);
+    GetInventory().SelectIcon(0);
+    EXPECT_EQ(Edit->GetModes().Place, EPlaceMode::Block);
+    EXPECT_TRUE(Edit->CurrentBlockInfo);
+}
+
+// Until there is another one, whoever has made it.
+TEST_F(EditorInterface, TheLastChoiceStays)
+{
+    AddBlock("Bend", "");
+    Show("");
+    GetInventory().SelectIcon(0);
+    ASSERT_TRUE(Edit->CurrentBlockInfo && Edit->CurrentBlockInfo->Ident.Id == CMwId("Bend"));
+    CGameCtnBlockInfo* const house = Environment.House.Get();
+    ASSERT_TRUE(Place(*house, { 5, 2, 5 }));
+    SGameStage stage;
+    CRecordingViewport viewport; // which has drawn it under the mouse
+    App->Viewport = &viewport;
+    viewport.Picker->Result.Corpus = stage.Mobil->Item->GetCorpora()[0];
+    viewport.Picker->Result.PickPosZ = Grid().CoordToWorld({ 5, 2, 5 });
+    Edit->SetEditMode(EEditMode::Pick, false);
+    for (const u32 isPressed : { 1, 0 }) Edit->OnInputEvent({ Input("_MouseButLeft"), isPressed });
+    EXPECT_EQ(Edit->CurrentBlockInfo.Get(), house);
+    for (const EEditMode mode : { EEditMode::Erase, EEditMode::Place }) Edit->SetEditMode(mode, false);
+    EXPECT_EQ(Edit->CurrentBlockInfo.Get(), house);
+    for (const EPlaceMode mode : { EPlaceMode::Test, EPlaceMode::Block }) Edit->SetPlaceMode(mode);
+    EXPECT_EQ(Edit->CurrentBlockInfo.Get(), house);
+    Edit->GetScreen()->StepBack();
+    EXPECT_FALSE(GetInventory().GetSelected(EInventory::Blocks) || Edit->CurrentBlockInfo);
+    App->Viewport = nullptr;
 }
 
 TEST_F(EditorInterface, ItemsOfAllEnvironmentsAreOffered)
@@ -248,6 +284,8 @@ TEST_F(EditorInterface, TheUserChoosesThePictureOfTheMap)
         EXPECT_EQ(Edit->FreeCameraControl, camera) << "it is open once";
         EXPECT_TRUE(IsShown("FrameEditSnapCamera"));
         SCameraFree view = camera->GetCameraKey();
+        EXPECT_EQ(view.Lens.Fov, Map->ThumbnailCamera.Lens.Fov);
+        view.Lens.Fov = 35;
         view.Key.Position.x += 5;
         camera->SetFromCameraKey(view);
         Find(button)->OnAction();
@@ -257,6 +295,7 @@ TEST_F(EditorInterface, TheUserChoosesThePictureOfTheMap)
     };
     EXPECT_EQ(choose("ButtonCancel"), std::pair(false, false));
     EXPECT_EQ(choose("ButtonOk"), std::pair(true, true));
+    EXPECT_EQ(Map->ThumbnailCamera.Lens.Fov, 35);
 }
 
 TEST_F(EditorInterface, KeysFlyTheCameraOfThePicture)

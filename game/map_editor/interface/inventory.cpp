@@ -157,9 +157,11 @@ void CEditorInventory::AddByCount(CGameCtnArticleNodeDirectory& root, FArticles 
 bool CEditorInventory::ChangeStock(CGameCtnArticle* article, bool adds)
 {
     constexpr u32 kMost = 999;
-    if (!article || m_Editor.IsLimited()) return false; // who solves a puzzle takes what there is
+    if (!article || !article->IsBlockInfo()) return false;
+    if (m_Editor.IsLimited()) return false; // who solves a puzzle takes what there is
     u32& amount = article->NbAvailableCurrent;
     if (adds ? amount < kMost : amount > 0) amount += adds ? 1 : -1;
+    article->NbAvailableMax = amount;
     if (CGameCtnChallenge* const map = m_Editor.Challenge.Get(); map && map->BlockStock) {
         const SCourseRules former(*map);
         map->BlockStock->SetCount(article->Ident, s32(amount));
@@ -234,6 +236,7 @@ static std::optional<SArticleRow::SBlockModel> DescribeBlock(CGameCtnArticle& ar
 template <u32 level> void CEditorInventory::FillRows(SPanel& panel)
 {
     const bool isPlugins = m_Page == EInventory::Plugins;
+    const bool isCounted = m_Page == EInventory::Blocks || m_Page == EInventory::Terrain;
     std::vector<SArticleRow> rows;
     for (const auto& node : panel.Directory->ChildNodes) {
         CGameCtnArticle* const article = node->Article.Get();
@@ -249,7 +252,7 @@ template <u32 level> void CEditorInventory::FillRows(SPanel& panel)
                       .Remove = { *this, &CEditorInventory::OnRemove<level> },
                       .Add = { *this, &CEditorInventory::OnAdd<level> },
                       .Sub = { *this, &CEditorInventory::OnSub<level> } },
-                    { .HasAmount = m_ShowsStock, .HasRemove = m_Page == EInventory::Macroblocks });
+                    { .HasAmount = m_ShowsStock && isCounted, .HasRemove = m_Page == EInventory::Macroblocks });
 }
 
 void CEditorInventory::FillList(u32 level)
@@ -376,9 +379,15 @@ bool CEditorInventory::SelectArticle(EInventory page, const SGameCtnIdentifier& 
     const CGameCtnArticleNodeDirectory* const root = GetRoot(page);
     const CGameCtnArticleNode* const node = root ? root->FindArticle(ident) : nullptr;
     if (!node) return false;
-    m_Selected[u32(page)] = node->Article.Get();
-    if (page == m_Page) FillList(0);
+    SetSelected(page, node->Article.Get());
     return true;
+}
+
+void CEditorInventory::SetSelected(EInventory page, CGameCtnArticle* article)
+{
+    m_Selected[u32(page)] = article;
+    if (page != m_Page) return;
+    for (u32 level = 0; level <= kSubPanels; ++level) FillList(level);
 }
 
 void CEditorInventory::SelectFirst(EInventory page)

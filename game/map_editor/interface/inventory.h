@@ -26,6 +26,7 @@ public:
     CGameCtnArticle* GetChosen(EInventory page) const;            // or the first one of the directory that is open
     void SelectFirst(EInventory page);
     bool SelectArticle(EInventory page, const SGameCtnIdentifier& ident); // false when it is not there
+    void SetSelected(EInventory page, CGameCtnArticle* article);          // null for none; it may be on no page
     void SelectIcon(u32 index);                                           // of the list that was opened last
     bool StepBack(); // closes that one; false: nothing was open or selected
     void MarkPlugin(const CFastStringInt& name, bool isOpen);

@@ -18,6 +18,7 @@ CEditorSnapshot::CEditorSnapshot(CGameCtnEditorCommon& editor, CControlBase* fra
 {
     m_Camera->StartGently();
     SCameraFree view = m_Camera->GetCameraKey();
+    view.Lens.Fov = editor.Challenge->ThumbnailCamera.Lens.Fov;
     if (const auto place = FindFirstPlace(*editor.Challenge); place.IsSet())
         view.Key = { place.Position, place.Pitch, place.Yaw, place.Roll };
     m_Camera->SetFromCameraKey(view);
@@ -44,10 +45,11 @@ void CEditorSnapshot::OnInputEvent(const SInputValue& event) const
 void CEditorSnapshot::Accept() const
 {
     SGameCtnThumbnailCamera& camera = m_Editor.Challenge->ThumbnailCamera;
-    const SCameraFreeKey place = m_Camera->GetCameraKey().Key;
+    const auto [place, lens] = m_Camera->GetCameraKey();
     camera.Position = place.Position;
     camera.Pitch = place.Pitch;
     camera.Yaw = place.Yaw;
     camera.Roll = place.Roll;
+    camera.Lens.Fov = lens.Fov;
     m_Editor.Challenge->IsModified = true;
 }

@@ -110,7 +110,7 @@ static void ClearCell(CGameCtnEditorCommon& editor, const GmNat3& cell, const CG
 
 // The cells are those that the new block gets, as it is turned now. Pillars go with what they hold up, which may bring
 // something back: so they are the first.
-static void ClearCells(CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVariant& placed)
+void ClearCells(CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVariant& placed)
 {
     const CScopedValue isFixing(editor.Placement->IsFixing, true); // else clips come into cells that are clear already
     const CMapGrid& grid = GetGrid(editor);
@@ -165,7 +165,8 @@ static CGameCtnBlock* CreateBlock(CGameCtnEditorCommon& editor, CGameCtnBlockInf
     const CGameCtnBlockInfoVariant* const variant = model.GetVariant(place.IsGround, place.VariantIndex);
     if (!variant || variant->BlockUnitInfos.empty()) return nullptr;
     const CMapGrid::SPlacedVariant placed{ *variant, place.Coord, place.Dir };
-    if (CGameCtnBlock* const road = grid.GetBlockAt(place.Coord); IsSameRoad(road, model, *variant)) return road;
+    CGameCtnBlock* const road = grid.GetBlockAt(place.Coord);
+    if (!editor.Placement->CrossesRoads && IsSameRoad(road, model, *variant)) return road;
 
     const CGameCtnBlock* const above = editor.BlockEditor_PreviewBlockInfo ? nullptr : FindBlockAbove(grid, placed);
     if (above && model.GetKind() == EBlockKind::RectAsym) place.MobilIndex = above->Flags.MobilIndex;

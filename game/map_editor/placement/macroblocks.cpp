@@ -4,6 +4,7 @@
 #include "game/application/ctn_app.h"
 #include "game/clips/clip_group.h"
 #include "game/map/blocks/block_info_kinds.h"
+#include "game/map/blocks/waypoint_special_property.h"
 #include "game/map/catalog/article.h"
 #include "game/map/document/challenge.h"
 #include "game/map/macroblock/macro_block_info.h"
@@ -14,6 +15,7 @@
 #include "game/scene/game_scene.h"
 #include "game/scene/stage/map_stage.h"
 #include "plug/anim/anim_file.h"
+#include "plug/character/char_phy_special_property.h"
 #include "plug/traffic/spline_3d.h"
 #include "plug/traffic/traffic_graph.h"
 #include "scene/decals/decals_manager.h"
@@ -75,6 +77,25 @@ public:
     void AddOffZone() const;
 
 private:
+    struct SPart {
+        SPart(const CGameCtnMacroBlockInfo::SBlock& block, const CGameCtnBlockInfoVariant& variant, const GmNat3& coord,
+              u32 dir)
+            : Block(block), Variant(variant), Coord(coord), Dir(dir)
+        {
+        }
+        std::vector<GmNat3> GetCells() const
+        {
+            std::vector<GmNat3> cells;
+            for (u32 unit = 0; unit < Variant.BlockUnitInfos.size(); ++unit)
+                cells.push_back(CMapGrid::GetUnitCell(Variant, unit, Coord, Dir));
+            return cells;
+        }
+        const CGameCtnMacroBlockInfo::SBlock& Block;
+        const CGameCtnBlockInfoVariant& Variant;
+        GmNat3 Coord;
+        u32 Dir;
+    };
+    bool PlacePart(const SPart& part) const;
     GmNat3 GetCell(const GmInt3& offset) const
     {
         const GmInt3 turned = RotateUnitOffset(offset, m_Size, m_Dir);
@@ -111,23 +132,49 @@ GmNat3 CMacroblockPlacer::GetBlockCell(const CGameCtnMacroBlockInfo::SBlock& blo
 
 u32 CMacroblockPlacer::PlaceBlocks() const
 {
-    u32 count = 0;
     const CMapGrid::CPylonsLater pylons(m_Grid);
+    std::vector<SPart> parts;
+    std::unordered_map<u64, u32> uses; // of a cell
     for (const CGameCtnMacroBlockInfo::SBlock& block : m_Macroblock.Blocks) {
         const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
         if (!variant) continue;
-        count += m_Editor.PlaceBlockAt(*block.BlockInfo, nullptr,
-                                       { .Coord = GetBlockCell(block, *variant),
-                                         .Dir = AddCardinal(m_Dir, block.Dir % 4),
-                                         .MobilIndex = block.MobilIndex,
-                                         .MobilVariantIndex = block.MobilVariantIndex,
-                                         .VariantIndex = block.VariantIndex,
-                                         .IsGround = block.IsGround,
-                                         .Editable = m_Editor.IsLimited() },
-                                       false, false) != nullptr;
+        const SPart& part =
+            parts.emplace_back(block, *variant, GetBlockCell(block, *variant), AddCardinal(m_Dir, block.Dir % 4));
+        for (const GmNat3& cell : part.GetCells()) ++uses[GetCellKey(cell)];
+    }
+    // Some share their cells, whatever their user does otherwise. What stood there before them goes.
+    const auto isShared = [&](const SPart& part) {
+        return std::ranges::any_of(part.GetCells(), [&](const GmNat3& cell) { return uses[GetCellKey(cell)] > 1; });
+    };
+    for (const SPart& part : parts)
+        if (!m_Editor.HackMixMapping && isShared(part)) ClearCells(m_Editor, { part.Variant, part.Coord, part.Dir });
+    u32 count = 0;
+    for (const SPart& part : parts) {
+        const bool shares = isShared(part);
+        const CScopedValue mixes(m_Editor.HackMixMapping, m_Editor.HackMixMapping || shares);
+        const CScopedValue crosses(m_Editor.Placement->CrossesRoads, shares);
+        count += PlacePart(part);
     }
     FixTransitions(m_Editor);
     return count;
+}
+
+bool CMacroblockPlacer::PlacePart(const SPart& part) const
+{
+    const CGameCtnMacroBlockInfo::SBlock& block = part.Block;
+    CGameCtnBlock* const placed = m_Editor.PlaceBlockAt(*block.BlockInfo, nullptr,
+                                                        { .Coord = part.Coord,
+                                                          .Dir = part.Dir,
+                                                          .MobilIndex = block.MobilIndex,
+                                                          .MobilVariantIndex = block.MobilVariantIndex,
+                                                          .VariantIndex = block.VariantIndex,
+                                                          .IsGround = block.IsGround,
+                                                          .Editable = m_Editor.IsLimited() },
+                                                        false, false);
+    if (!placed) return false;
+    if (block.WaypointProperty) placed->WaypointSpecialProperty = CloneNodViaArchive(*block.WaypointProperty);
+    if (block.CharPhyProperty) placed->CharPhySpecialProperty = CloneNodViaArchive(*block.CharPhyProperty);
+    return true;
 }
 
 void CMacroblockPlacer::ApplySkins() const
@@ -161,6 +208,8 @@ u32 CMacroblockPlacer::PlaceItems() const
         if (item.BlockCoord != CGameCtnMacroBlockInfo::kNoBlockCoord) place.Coord = GetCell(item.BlockCoord);
         placed.emplace_back(item.ObjectInfo ? PlaceAnchoredObject(m_Editor, *item.ObjectInfo, place) : nullptr);
         count += bool(placed.back());
+        if (placed.back() && item.WaypointProperty)
+            placed.back()->WaypointSpecialProperty = CloneNodViaArchive(*item.WaypointProperty);
     }
     for (const auto& [first, second] : m_Macroblock.ItemLinks)
         if (std::max(first, second) < placed.size() && placed[first] && placed[second])

@@ -1,5 +1,6 @@
 // Roads, items, macroblocks, lanes, and how a map is emptied.
 #include "core/log.h"
+#include "game/map/blocks/waypoint_special_property.h"
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map_editor/placement/items.h"
 #include "game/map_editor/placement/macroblocks.h"
@@ -77,7 +78,10 @@ TEST_F(PlacedParts, RoadsAreStraight)
 
     const auto lamp = AddItem("Lamp", {});
     ASSERT_TRUE(PlaceAnchoredObject(*Edit, *lamp, { .Coord = { 13, 2, 10 } }));
+    const CMwNodRef<CGameWaypointSpecialProperty> property = new CGameWaypointSpecialProperty;
+    Grid().GetBlockAt({ 13, 2, 10 })->WaypointSpecialProperty = property;
     EXPECT_TRUE(PlaceRoadBlocks(*Edit, road, { 13, 2, 10 }, { 13, 2, 12 }));
+    EXPECT_EQ(Grid().GetBlockAt({ 13, 2, 10 })->WaypointSpecialProperty, property);
     EXPECT_EQ(Map->AnchoredObjects.size(), 1u) << "what stands on a road that is joined";
 }
 
@@ -212,6 +216,20 @@ TEST_F(PlacedParts, MacroblocksTurnAsAWhole)
     village->Disconnect();
     EXPECT_FALSE(CanPlaceMacroblock(*Edit, *village, corner, kNorth).CanPlace);
     EXPECT_FALSE(PlaceMacroblock(*Edit, *village, corner, kNorth));
+}
+
+// Their author had the rules off, which others need not have.
+TEST_F(PlacedParts, PartsOfMacroblocksMayShareACell)
+{
+    const CMwNodRef<CGameCtnMacroBlockInfo> village = new CGameCtnMacroBlockInfo;
+    village->Blocks = { { .Ident = Environment.Tower->Ident }, { .Ident = Environment.House->Ident } };
+    ASSERT_TRUE(IsMacroblockModelOffered(*Environment.Ground.Collection, *village));
+    ASSERT_TRUE(Place(*Environment.Road, { 6, 6, 6 }));
+    ASSERT_TRUE(PlaceMacroblock(*Edit, *village, { 6, 6, 6 }, kNorth));
+    std::string placed;
+    for (const auto& block : Map->Blocks)
+        if (!block->IsTerrain() && !block->IsClip()) placed += block->Identifier.Id.GetText() + ' ';
+    EXPECT_EQ(placed, Environment.Tower->Ident.Id.GetText() + ' ' + Environment.House->Ident.Id.GetText() + ' ');
 }
 
 TEST_F(PlacedParts, MacroblocksTurnTheirDecals)

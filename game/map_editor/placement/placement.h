@@ -43,6 +43,7 @@ struct SMapPlacement {
     bool HaveWaypointsChanged = false;
     bool HaveBasesChanged = false, IsBaseWrong = false; // the latter was told
     bool IsQuiet = false;                               // plug-ins are not told what changes
+    bool CrossesRoads = false;                          // those that shared a cell do so again
 
     // Blocks that an operation removes come back after it where they still fit.
     enum class EReplaceQueue { Idle, AfterFirst, Collecting, Replaying } ReplaceState = EReplaceQueue::Idle;
@@ -113,6 +114,7 @@ CGameCtnBlock::SPlace AnyVariantAt(const CGameCtnEditorCommon& editor, const GmN
 bool PlaceBlockRect(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& from, const GmNat3& to);
 // What stands in the cells of a block that the user is about to place. False when there was nothing to remove.
 bool RemoveOverlappedBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir);
+void ClearCells(CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVariant& placed); // for it
 CGameCtnBlock* PlacePreviewBlock(CGameCtnEditorCommon& editor);
 bool RemovePreviewBlock(CGameCtnEditorCommon& editor); // its model stays
 // The block that is being edited stands on the map for its user alone: not while this lives.
@@ -170,5 +172,6 @@ public:
     CReplacedBlocks(const CReplacedBlocks&) = delete;
 
 private:
-    CGameCtnEditorCommon* const m_Editor; // null: within another
+    CGameCtnEditorCommon* const m_Editor;       // null: within another
+    std::optional<CRemovedTogether> m_Together; // what is on those that come back stays
 };

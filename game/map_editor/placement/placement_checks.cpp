@@ -41,11 +41,13 @@ SBlockPlacementCheck CheckBlockPlacement(const CGameCtnEditorCommon& editor, con
         check.VariantIndex = 0;
         return check;
     }
+    bool hasVariants = false;
     for (const bool isGround : { true, false }) {
         const u32 count = isGround ? model.GetVariantGroundCount() : model.GetVariantAirCount();
         for (u32 index = 0; index < count; ++index) {
             const CGameCtnBlockInfoVariant* const variant = model.GetVariant(isGround, index);
             if (!variant || variant->IsObsoleteOrFake()) continue;
+            hasVariants |= !variant->BlockUnitInfos.empty();
             for (const u32 dir : variant->GetAllowedDirs(request.Dir)) {
                 if (CheckVariant(editor, request, { *variant, request.Coord, dir }, isGround && index == 0,
                                  &check.Reason))
@@ -58,7 +60,7 @@ SBlockPlacementCheck CheckBlockPlacement(const CGameCtnEditorCommon& editor, con
     check.IsGround = grid.IsGroundPlacement(&model, request.Coord, request.Dir);
     check.VariantIndex = check.IsGround ? u32(std::max(FindGroundVariantForTerrain(grid, model, request.Coord), 0)) : 0;
     const CGameCtnBlockInfoVariantGround& ground = *model.VariantBaseGround;
-    if (!model.GetVariant(check.IsGround, 0)->BlockUnitInfos.empty()) return check;
+    if (hasVariants && !model.GetVariant(check.IsGround, 0)->BlockUnitInfos.empty()) return check;
     if (check.IsGround && model.GroundUsableFromAutoTerrains && !ground.AutoTerrains.empty())
         check.Reason.clear();
     else
@@ -79,13 +81,14 @@ SPillarColumn GetPillarColumn(const CMapGrid& grid, const CMapGrid::SPlacedVaria
     return { { cell.x, bottom, cell.z }, cell.y, AddCardinal(placed.Dir, info.PillarDir % 4) };
 }
 
-// It is the same pillar, or has a variant that lets it pass.
+// It is the same pillar, or has a variant that lets it pass where it stands.
 static bool LetsPillarPass(const CGameCtnBlock* block, const CGameCtnBlockInfo& pillar, u32 dir)
 {
     if (!block || !block->BlockInfo) return false;
     return block->BlockInfo.Get() == &pillar ||
-           std::ranges::any_of(block->BlockInfo->GetVariants(),
-                               [&](const auto* variant) { return variant->IsReplacedBy(pillar, block->Dir, dir); });
+           std::ranges::any_of(block->BlockInfo->GetVariants(), [&](const auto* variant) {
+               return variant->IsGround() == block->Flags.IsGround && variant->IsReplacedBy(pillar, block->Dir, dir);
+           });
 }
 
 static bool CheckPillars(const CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVariant& placed)

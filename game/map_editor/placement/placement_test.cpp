@@ -1,5 +1,6 @@
 #include "core/log.h"
 #include "game/map/macroblock/macro_block_info.h"
+#include "game/map_editor/placement/items.h"
 #include "game/map_editor/placement/macroblocks.h"
 #include "tests/fixtures.h"
 #include "tests/map_placement.h"
@@ -202,8 +203,11 @@ TEST_F(Placement, PillarsPassThroughBlocksMadeForThem)
     open->BlockUnitInfos[0]->ReplacementBlockInfo = AsBlockInfo(post.Nod());
 
     ASSERT_TRUE(Place(*shed, { 4, 5, 4 }));
+    const auto lamp = AddItem("Lamp", {});
+    ASSERT_TRUE(PlaceAnchoredObject(*Edit, *lamp, { .Coord = { 4, 5, 4 } }));
     CGameCtnBlock* const above = Place(*bridge, { 4, 8, 4 });
     ASSERT_TRUE(above);
+    EXPECT_EQ(Map->AnchoredObjects.size(), 1u) << "what is on it stays";
     const auto describe = [&] {
         std::string text;
         for (u32 y = 3; y < 9; ++y) {
@@ -216,7 +220,10 @@ TEST_F(Placement, PillarsPassThroughBlocksMadeForThem)
     EXPECT_EQ(describe(), "Post0 Post0 Shed1 Post0 Post0 Bridge0 ");
     EXPECT_TRUE(Edit->RemoveBlock(*above, true));
     EXPECT_EQ(describe(), "- - Shed0 - - - ");
+    EXPECT_EQ(Map->AnchoredObjects.size(), 1u);
     CheckCells();
+    ASSERT_TRUE(Place(*shed, { 8, 2, 4 }));
+    EXPECT_FALSE(Place(*bridge, { 8, 8, 4 })) << "only in the air it lets them pass";
 }
 
 TEST_F(Placement, RectanglesAreOne)

@@ -93,13 +93,16 @@ void OnOffZoneChanged(CGameCtnEditorCommon& editor)
 bool CGameCtnEditorCommon::SweepOffZone(bool saves)
 {
     auto& boxes = Challenge->OutOfZoneVolume.Boxes;
-    if (boxes.empty()) return false;
+    if (boxes.empty() || IsLimited()) return false; // it came with the map, as the items did
     boxes.clear();
     OnOffZoneChanged(*this);
     return Report(*this, true, saves);
 }
 
-bool CGameCtnEditorCommon::SweepObjects(bool saves) { return Report(*this, RemoveAllItems(*this) > 0, saves); }
+bool CGameCtnEditorCommon::SweepObjects(bool saves)
+{
+    return !IsLimited() && Report(*this, RemoveAllItems(*this) > 0, saves);
+}
 
 bool CGameCtnEditorCommon::SuperSweep(bool saves)
 {

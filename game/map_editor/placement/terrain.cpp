@@ -327,7 +327,7 @@ bool CanPlaceTerrainBlocks(const CGameCtnEditorCommon& editor, const CGameCtnBlo
 }
 
 bool PlaceTerrainBlocks(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,
-                        const GmNat3& end, bool noDestruction)
+                        const GmNat3& end, bool noDestruction, bool* isAsWanted)
 {
     const CMapGrid& grid = GetGrid(editor);
     const CGameCtnCollection& collection = *editor.Challenge->Collection;
@@ -345,9 +345,10 @@ bool PlaceTerrainBlocks(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& m
             if (const auto wish = GetWish(collection, *grid.GetTerrainCell({ x, 0, z }), path, *zone))
                 wishes.emplace(std::pair(x, z), wish);
     const auto targets = SearchTerrainRect(editor, start, rect, wishes);
+    const bool isOther = ChangesGround(grid, targets);
     const bool isPlaced =
-        ChangesGround(grid, targets) &&
-        ApplyColumnGenealogies(editor, targets, noDestruction || editor.HackForceTerrainBulldozeForbidden);
+        isOther && ApplyColumnGenealogies(editor, targets, noDestruction || editor.HackForceTerrainBulldozeForbidden);
+    if (isAsWanted) *isAsWanted = isPlaced || (targets && !isOther);
     FixTransitions(editor);
     return isPlaced;
 }
@@ -366,7 +367,7 @@ bool CanRemoveTerrainBlocks(const CGameCtnEditorCommon& editor, const GmNat3& st
     return true;
 }
 
-bool RemoveTerrainBlocks(CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end)
+bool RemoveTerrainBlocks(CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end, bool* isAsWanted)
 {
     const CMapGrid& grid = GetGrid(editor);
     if (!grid.IsInSize(start) || !grid.IsInSize(end)) return false;
@@ -377,7 +378,9 @@ bool RemoveTerrainBlocks(CGameCtnEditorCommon& editor, const GmNat3& start, cons
     for (u32 x = rect.Min.x; x <= rect.Max.x; ++x)
         for (u32 z = rect.Min.z; z <= rect.Max.z; ++z) wishes.emplace(std::pair(x, z), ground);
     const auto targets = SearchTerrainRect(editor, start, rect, wishes);
-    const bool isRemoved = ChangesGround(grid, targets) && ApplyColumnGenealogies(editor, targets, false);
+    const bool isOther = ChangesGround(grid, targets);
+    const bool isRemoved = isOther && ApplyColumnGenealogies(editor, targets, false);
+    if (isAsWanted) *isAsWanted = isRemoved || (targets && !isOther);
     FixTransitions(editor);
     return isRemoved;
 }

@@ -39,13 +39,14 @@ bool ApplyTerrainTargets(CGameCtnEditorCommon& editor, const TerrainTargets& tar
 bool CanPlaceTerrainBlocks(const CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,
                            const GmNat3& end, bool refusesLines);
 bool PlaceTerrainBlocks(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,
-                        const GmNat3& end, bool noDestruction);
+                        const GmNat3& end, bool noDestruction, bool* isAsWanted = nullptr); // also when it was before
 // What a column would have then; null when it does not fit there.
 CMwNodRef<CGameCtnZoneGenealogy> GetGroundWith(const CMapGrid& grid, const CGameCtnBlockInfo& model,
                                                const GmNat3& column);
 // One step lower than the first corner.
 bool CanRemoveTerrainBlocks(const CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end);
-bool RemoveTerrainBlocks(CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end);
+bool RemoveTerrainBlocks(CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end,
+                         bool* isAsWanted = nullptr);
 CMwNodRef<CGameCtnZoneGenealogy> GetCommonGround(const CMapGrid& grid, std::span<const GmNat3> cells); // null: none
 // The ground of a column, for what brings it along: counted from what all its columns have in common, so that it can
 // also stand on other levels.

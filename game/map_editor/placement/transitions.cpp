@@ -44,6 +44,13 @@ void MarkClipsDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
     }
 }
 
+// It stands in for one that has just been removed.
+static void KeepWhatIsOn(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
+{
+    for (const auto& unit : block.BlockUnits)
+        editor.Placement->RemovedTogether->erase(GetCellKey(unit->GetAbsoluteCoord()));
+}
+
 // Once opened, or closed, it is another piece in the same place: what is on it stays.
 bool ReplaceRoadForSide(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 side, bool isOpen)
 {
@@ -55,9 +62,10 @@ bool ReplaceRoadForSide(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 si
     CGameCtnBlock::SPlace place = AnyVariantAt(editor, shape->Coord, shape->Dir);
     place.MobilIndex = shape->MobilIndex;
     place.Editable = road->Flags.Editable;
-    const CGameCtnBlock* const piece = editor.PlaceBlockRaw(*shape->BlockInfo, road->Skin.Get(), place, true);
-    for (u32 i = 0; piece && i < piece->BlockUnits.size(); ++i)
-        editor.Placement->RemovedTogether->erase(GetCellKey(piece->BlockUnits[i]->GetAbsoluteCoord()));
+    CGameCtnBlock* const piece = editor.PlaceBlockRaw(*shape->BlockInfo, road->Skin.Get(), place, true);
+    if (!piece) return true;
+    piece->TakeSettingsOf(*road);
+    KeepWhatIsOn(editor, *piece);
     return true;
 }
 
@@ -130,6 +138,7 @@ static void ReplayReplaceQueue(CGameCtnEditorCommon& editor)
         if (!block) continue;
         block->TakeSettingsOf(*former);
         block->Flags.Editable = former->Flags.Editable;
+        KeepWhatIsOn(editor, *block);
     }
     editor.Placement->ReplaceState = Idle;
 }
@@ -138,7 +147,9 @@ CReplacedBlocks::CReplacedBlocks(CGameCtnEditorCommon& editor, bool isAfterFirst
     : m_Editor(editor.Placement->ReplaceState == SMapPlacement::EReplaceQueue::Idle ? &editor : nullptr)
 {
     using enum SMapPlacement::EReplaceQueue;
-    if (m_Editor) editor.Placement->ReplaceState = isAfterFirst ? AfterFirst : Collecting;
+    if (!m_Editor) return;
+    editor.Placement->ReplaceState = isAfterFirst ? AfterFirst : Collecting;
+    m_Together.emplace(editor);
 }
 
 CReplacedBlocks::~CReplacedBlocks()

@@ -46,7 +46,9 @@ void CGameCtnEditorMapTypeScriptHandler::Update()
     const bool isValidated = ValidationStatus == EValidation::Validated;
     if (isOpening || (isValidated && (isDriven || m_FormerStatus != ValidationStatus))) m_ReachedGoals = m_Metadata;
     const bool hasLooked = ValidationStatus == EValidation::Validable || ValidationStatus < m_FormerStatus;
-    if (isValidated || (hasLooked && m_Metadata != m_ReachedGoals)) StoreValidation(isValidated);
+    const bool isTakenBack =
+        !isOpening && m_FormerStatus == EValidation::Validated && ValidationStatus == EValidation::NotValidable;
+    if (isValidated || isTakenBack || (hasLooked && m_Metadata != m_ReachedGoals)) StoreValidation(isValidated);
 }
 
 // The map is valid until somebody changes it, or the script wants something else by now.

@@ -160,14 +160,18 @@ bool CPluginBuilding::PlaceTerrainBlocks(CGameCtnBlockInfo* model, GmInt3 start,
 {
     if (!CanPlaceTerrainBlocks(model, start, end)) return false;
     const SBox box = *GetGroundBox(start, end);
-    return Report(::PlaceTerrainBlocks(*m_Editor, *model, box.Start, box.End, noDestruction));
+    bool isAsWanted = false;
+    Report(::PlaceTerrainBlocks(*m_Editor, *model, box.Start, box.End, noDestruction, &isAsWanted));
+    return isAsWanted;
 }
 
 bool CPluginBuilding::RemoveTerrainBlocks(GmInt3 start, GmInt3 end)
 {
     const std::optional<SBox> box = GetGroundBox(start, end);
-    return box && CanRemoveTerrainBlocks(*m_Editor, box->Start, box->End) &&
-           Report(::RemoveTerrainBlocks(*m_Editor, box->Start, box->End));
+    bool isAsWanted = false;
+    if (box && CanRemoveTerrainBlocks(*m_Editor, box->Start, box->End))
+        Report(::RemoveTerrainBlocks(*m_Editor, box->Start, box->End, &isAsWanted));
+    return isAsWanted;
 }
 
 // Macroblocks.

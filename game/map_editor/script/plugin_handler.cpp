@@ -295,8 +295,10 @@ CGameCtnBlockInfo* CGameCtnEditorPluginScriptHandler::GetCursorTerrainBlockModel
 void CGameCtnEditorPluginScriptHandler::SetCursorBlockModel(CGameCtnBlockInfo* model)
 {
     if (!m_Editor || !model || model->IsInternal) return;
-    if (model->GetKind() == EBlockKind::Frontier) m_Editor->SelectTerrainBlockModel(model);
-    if (IsBuildingKind(*model)) m_Editor->SelectBlockModel(model);
+    const bool isGround = model->GetKind() == EBlockKind::Frontier;
+    if (!isGround && !IsBuildingKind(*model)) return;
+    isGround ? m_Editor->SelectTerrainBlockModel(model) : m_Editor->SelectBlockModel(model);
+    m_Editor->ShowChoice(isGround ? EInventory::Terrain : EInventory::Blocks, model);
 }
 
 CGameCtnMacroBlockInfo* CGameCtnEditorPluginScriptHandler::GetCursorMacroblockModel() const
@@ -306,7 +308,9 @@ CGameCtnMacroBlockInfo* CGameCtnEditorPluginScriptHandler::GetCursorMacroblockMo
 
 void CGameCtnEditorPluginScriptHandler::SetCursorMacroblockModel(CGameCtnMacroBlockInfo* model)
 {
-    if (m_Editor) m_Editor->SelectMacroblockModel(model);
+    if (!m_Editor) return;
+    m_Editor->SelectMacroblockModel(model);
+    m_Editor->ShowChoice(EInventory::Macroblocks, m_Editor->CurrentMacroBlockInfo.Get());
 }
 
 // The camera.

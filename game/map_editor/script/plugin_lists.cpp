@@ -37,7 +37,7 @@ constinit const SMwMemberInfo CPluginLists::s_KnownBlocks =
 CPluginLists::CPluginLists(CGameCtnEditorCommon& editor, const CScript& script)
     : m_Editor(&editor), m_Script(script), m_UsesAnchors(Uses({ "AnchorData" })),
       m_UsesBlocks(m_UsesAnchors || Uses({ "Blocks", "GetBlock", "GetStartLineBlock" })),
-      m_UsesSelection(Uses({ "CustomSelectionCoords", "CustomSelectionRGB" }))
+      m_UsesSelection(Uses({ "CustomSelectionCoords", "CustomSelectionRGB", "HideCustomSelection" }))
 {
     if (Uses({ "BlockModels", "TerrainBlockModels" })) RefreshBlockModels();
     RefreshMacroblockModels();
@@ -123,8 +123,11 @@ void CPluginLists::EndRun()
 
 void CPluginLists::ClearSelection()
 {
-    if (!m_UsesSelection || !m_Editor || m_Editor->CustomSelectionCoords.empty()) return;
+    if (!m_UsesSelection || !m_Editor) return;
+    if (m_Editor->CustomSelectionCoords.empty() && m_Editor->ShowsCustomSelection) return;
     m_Editor->CustomSelectionCoords.clear();
+    m_Editor->CustomSelectionColor = CGameCtnEditorCommon::kMarkColor;
+    m_Editor->ShowsCustomSelection = true; // that of the next one
     if (m_Editor->Challenge && m_Editor->Challenge->Grid) ::ShowCustomSelection(*m_Editor);
 }
 

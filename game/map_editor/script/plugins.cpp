@@ -265,7 +265,8 @@ CMapEditorPlugins::FScript CMapEditorPlugins::BeginEdit()
 void CMapEditorPlugins::EndEdit()
 {
     const FScript script = m_Editor.PluginToEdit ? FindScript(m_Editor.PluginToEdit->FileName) : nullptr;
-    if (script && std::exchange(m_WasEditedLoaded, false)) Load(script, true);
+    const bool isThere = script && m_Editor.PluginToEdit->Exists(); // nobody has deleted it
+    if (std::exchange(m_WasEditedLoaded, false) && isThere) Load(script, true);
 }
 
 // The map's type.

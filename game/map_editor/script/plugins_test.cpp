@@ -738,6 +738,7 @@ TEST_F(EditorPlugins, AreOpenedAsTheirFilesAre)
 
 TEST_F(EditorPlugins, TakeTheirMarksAlong)
 {
+    Write("Hides", InMain("HideCustomSelection(); while(True) yield;"));
     Write("Marks", InMain("CustomSelectionCoords.add(<1, 2, 3>); while(True) yield;"));
     Edit->Plugins->Reload();
     Toggle(u"Marks");
@@ -745,6 +746,11 @@ TEST_F(EditorPlugins, TakeTheirMarksAlong)
     EXPECT_EQ(Edit->CustomSelectionCoords.size(), 1u);
     Toggle(u"Marks");
     EXPECT_TRUE(Edit->CustomSelectionCoords.empty());
+    for (const bool isShown : { false, true }) { // those of others
+        Toggle(u"Hides");
+        Frames(2);
+        EXPECT_EQ(Edit->ShowsCustomSelection, isShown);
+    }
 
     Environment.Files.Disk.Write("user/Scripts/MapTypes/Hunt.Script.txt",
                                  "#RequireContext CGameCtnEditorMapTypeScriptHandler\n"

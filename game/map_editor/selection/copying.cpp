@@ -1,6 +1,7 @@
 // What stands on the selected cells becomes a macroblock, which the cursor then places.
 #include "core/gm/gm_real.h"
 #include "game/map/blocks/block_info_kinds.h"
+#include "game/map/blocks/waypoint_special_property.h"
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map/object_info.h"
 #include "game/map/terrain/genealogy_relations.h"
@@ -11,6 +12,7 @@
 #include "game/map_editor/selection/outlines.h"
 #include "game/map_editor/selection/selection.h"
 #include "game/map_editor/tools/loose_parts.h"
+#include "plug/character/char_phy_special_property.h"
 #include "plug/traffic/spline_3d.h"
 #include "plug/traffic/traffic_graph.h"
 #include "system/archive_nod.h"
@@ -67,6 +69,11 @@ std::vector<const CGameCtnBlock*> CSelectionCapture::GetBlocks() const
     return blocks;
 }
 
+template <class T> CMwNodRef<T> CopyOf(const CMwNodRef<T>& nod)
+{
+    return nod ? CloneNodViaArchive(*nod) : CMwNodRef<T>();
+}
+
 void CSelectionCapture::AddBlock(const CGameCtnBlock& block)
 {
     m_Copy->Blocks.push_back({ .Ident = block.BlockInfo->Ident,
@@ -75,7 +82,9 @@ void CSelectionCapture::AddBlock(const CGameCtnBlock& block)
                                .MobilIndex = block.Flags.MobilIndex,
                                .MobilVariantIndex = block.Flags.MobilVariantIndex,
                                .VariantIndex = block.Flags.VariantIndex,
-                               .IsGround = block.Flags.IsGround });
+                               .IsGround = block.Flags.IsGround,
+                               .WaypointProperty = CopyOf(block.WaypointSpecialProperty),
+                               .CharPhyProperty = CopyOf(block.CharPhySpecialProperty) });
     if (block.Skin) m_Copy->Skins.push_back({ block.Skin, FromCorner(block.BlockUnits[0]->GetAbsoluteCoord()) });
     for (const CGameCtnBlock::SIdentifierList& list : block.IdentifierLists)
         if (const CGameCtnBlockUnit* const unit = block.GetUnit(list.UnitIndex))
@@ -146,7 +155,8 @@ void CSelectionCapture::AddItems()
                                   .Yaw = item->Yaw,
                                   .Pitch = item->Pitch,
                                   .Roll = item->Roll,
-                                  .PivotIndex = item->PivotIndex });
+                                  .PivotIndex = item->PivotIndex,
+                                  .WaypointProperty = CopyOf(item->WaypointSpecialProperty) });
         for (const CGameCtnAnchoredObject* other : item->GetLinkedObjects())
             if (const auto known = places.find(other); known != places.end())
                 m_Copy->ItemLinks.push_back({ known->second, place });
@@ -258,7 +268,11 @@ void CutSelection(CGameCtnEditorCommon& editor)
         auto& spots = editor.Challenge->AnimSlots;
         hasChanged |= std::erase_if(spots, [&](const auto& spot) { return selection.HasSpot(spot); }) > 0;
     }
-    hasChanged |= editor.SweepSelection(false);
+    {
+        const CRemovedTogether together(editor); // with the lanes on the ground, which are in the copy, too
+        for (const GmNat3& cell : editor.SelectedCoords) editor.Placement->RemovedTogether->insert(GetCellKey(cell));
+        hasChanged |= editor.SweepSelection(false);
+    }
     editor.SelectedCoords.clear();
     ShowSelection(editor);
     if (hasChanged) editor.KeepChange();

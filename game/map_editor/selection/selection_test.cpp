@@ -3,11 +3,14 @@
 #include "core/log.h"
 #include "game/application/maps/undo_stack.h"
 #include "game/editors/outline_box.h"
+#include "game/map/blocks/waypoint_special_property.h"
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map/terrain/genealogy_relations.h"
 #include "game/map_editor/placement/items.h"
 #include "game/map_editor/placement/macroblocks.h"
 #include "game/map_editor/placement/terrain.h"
+#include "plug/traffic/spline_3d.h"
+#include "plug/traffic/traffic_graph.h"
 #include "tests/map_placement.h"
 #include "tests/messages.h"
 
@@ -91,6 +94,8 @@ TEST_F(MapSelection, CopiesWhatItHas)
     const auto lamp = AddItem("Lamp", {});
     CGameCtnBlock* const house = Place(*Environment.House, { 4, 2, 4 }, kEast);
     ASSERT_TRUE(house && Place(*Environment.Tower, { 6, 8, 6 }));
+    house->WaypointSpecialProperty = new CGameWaypointSpecialProperty;
+    house->WaypointSpecialProperty->Order = 5;
     PlaceAnchoredObject(*Edit, *lamp, { .Coord = { 4, 2, 4 }, .Position = { 140, 20, 150 }, .Yaw = 1 });
     Select({ 4, 2, 4 }, { 7, 8, 7 });
     Click("ButtonSelectionBoxCopyOnClick");
@@ -109,6 +114,7 @@ TEST_F(MapSelection, CopiesWhatItHas)
         const CGameCtnBlock* const placed = Grid().GetBlockAt({ x, 2, 4 });
         ASSERT_TRUE(placed && placed->BlockInfo.Get() == Environment.House.Get());
         EXPECT_EQ(placed->Dir, kEast);
+        EXPECT_TRUE(placed->WaypointSpecialProperty && placed->WaypointSpecialProperty->Order == 5);
         EXPECT_TRUE(Grid().GetBlockAt({ x + 2, 9, 6 }));
         ASSERT_EQ(Map->AnchoredObjects.size(), 1u);
         EXPECT_LT(Length(Map->AnchoredObjects[0]->GetPosition() - GmVec3{ 140 + float(x - 4) * 32, 20, 150 }), 1e-3f);
@@ -134,6 +140,19 @@ TEST_F(MapSelection, HasTheGroundBesideOpenSidesAndSpots)
     EXPECT_EQ(copy->AnimationSlots.size(), 1u);
     ASSERT_EQ(Map->AnimSlots.size(), 1u);
     EXPECT_EQ(Map->AnimSlots[0].Values[1], Grid().CoordToWorld({ 9, 2, 4 }).x);
+}
+
+TEST_F(MapSelection, CutsTheLanesThatItHas)
+{
+    ASSERT_TRUE(Place(*Environment.House, { 4, 2, 4 }));
+    const CMwNodRef<CPlugSpline3D> lane = new CPlugSpline3D;
+    for (const float x : { -9.f, 0.f, 9.f }) lane->AddPoint(Grid().CoordToWorld({ 5, 2, 4 }) + GmVec3{ x, 1, 0 });
+    Map->Traffic.Graph->AddSpline(lane.Get(), new CPlugTrafficFlowDescriptor);
+    Select({ 4, 2, 4 }, { 5, 2, 4 });
+    Click("ButtonSelectionBoxCutOnClick");
+    ASSERT_TRUE(Edit->CopyPasteMacroBlockInfo);
+    EXPECT_EQ(Edit->CopyPasteMacroBlockInfo->TrafficPathSplines.size(), 1u);
+    EXPECT_TRUE(Map->Traffic.Graph->Splines.empty());
 }
 
 TEST_F(MapSelection, KeepsTheCopyWhenThereIsNothingNew)

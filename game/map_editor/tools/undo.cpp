@@ -171,6 +171,7 @@ bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
     const CMapGrid::CPylonsLater pylons(GetGrid(editor));
     CellKeys cells; // in which blocks are removed: nothing else goes with them
     const CScopedValue together(editor.Placement->RemovedTogether, &cells);
+    const CScopedValue crossing(editor.Placement->CrossesRoads, true);
     const MissingBlocks missing = RemoveSurplusBlocks(editor, state, &isOtherCourse);
     isOtherCourse |= RestoreGround(editor, state);
     for (const auto& [order, block] : missing) PlaceFormerBlock(editor, *block);

@@ -54,6 +54,7 @@ void CGameCtnEditorBody::Start(CGameCtnEditorCommon& editor)
 {
     m_Editor = &editor;
     m_HoveredSpot = m_StartSpot = kNone; // there may be others now
+    m_Joined.clear();
     if (!RecordPathHook && m_PathMode == EPathMode::Ghost) m_PathMode = EPathMode::Straight;
     if (editor.Challenge && editor.GameScene) m_Bodies = CEditedBodies::Create(*editor.GameScene, *editor.Challenge);
     if (m_Bodies)
@@ -138,7 +139,8 @@ s32 CGameCtnEditorBody::FindSpot(const GmVec3& point) const
 GmIso4 CGameCtnEditorBody::GetSpotLocation(s32 spot) const
 {
     const SPlugAnimPhasedClipRef& place = m_Bodies->Spots[size_t(spot)];
-    return { GmMat3().RotateY(place.Angle), place.Position + GmVec3{ 0, 0, GetRadius(place) } };
+    const GmMat3 turn = GmMat3().RotateY(place.Angle);
+    return { turn, place.Position + GmVec3{ 0, 0, GetRadius(place) }.MultMat3(turn) };
 }
 
 CMwNodRef<CPlugBodyPath> CGameCtnEditorBody::SamplePath(s32 from, s32 to) const
@@ -166,6 +168,7 @@ bool CGameCtnEditorBody::Connect(s32 from, s32 to, CPlugBodyPath* path)
     const bool isJoined = graph->FindHalfEdge(graph->FindVertex(u32(from)), graph->FindVertex(u32(to))) >= 0;
     if (!isJoined && (isFull(from) || isFull(to))) return false;
     if (graph->AddEdge(graph->AddVertex(u32(from)), graph->AddVertex(u32(to)), path) < 0) return false;
+    if (!isJoined) m_Joined.emplace_back(from, to);
     m_Editor->Challenge->IsModified = true; // it can still be driven as before
     return true;
 }
@@ -197,11 +200,23 @@ bool CGameCtnEditorBody::OnInputEvent(const SInputValue& event)
     constexpr float kCursorHeight = 0.1f;
     if (!m_Editor || m_LoneButton) return false;
     if (const auto point = CastCursorRay(*m_Editor, kCursorHeight)) m_CursorPos = *point;
+    if (OnUndo(event)) return true;
     if (IsTyped(event, "SPACE")) SetPathMode(EPathMode((u32(m_PathMode) + 1) % kPathModes));
     m_HoveredSpot = FindSpot(m_CursorPos);
     const bool joins = m_PathMode == EPathMode::Straight || m_PathMode == EPathMode::Remove;
     if (joins && m_StartSpot != kNone && IsPressed(event, "_MouseButRight")) return m_StartSpot = kNone, true;
     return m_HoveredSpot != kNone && IsPressed(event, "_MouseButLeft") && OnSpotPressed(m_HoveredSpot);
+}
+
+// Of the ways that were made here: else the map would lose what was built before them.
+bool CGameCtnEditorBody::OnUndo(const SInputValue& event)
+{
+    if (FindMapAction(event) != EMapAction::Undo || (m_StartSpot == kNone && m_Joined.empty())) return false;
+    if (event.Value == 0) return true;
+    if (std::exchange(m_StartSpot, kNone) != kNone) return true;
+    const auto [from, to] = m_Joined.back();
+    m_Joined.pop_back();
+    return Disconnect(from, to), true;
 }
 
 // A first one, and then the one that it leads to, or shall not lead to any more.

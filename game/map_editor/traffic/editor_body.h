@@ -51,6 +51,7 @@ private:
 
     s32 FindSpot(const GmVec3& point) const;
     GmIso4 GetSpotLocation(s32 spot) const;
+    bool OnUndo(const SInputValue& event);
     bool OnSpotPressed(s32 spot);
     bool Connect(s32 from, s32 to, CPlugBodyPath* path);
     CMwNodRef<CPlugBodyPath> SamplePath(s32 from, s32 to) const;
@@ -76,4 +77,5 @@ private:
     bool m_AreMarkersVisible = true;
     GmVec3 m_CursorPos;
     s32 m_HoveredSpot = kNone, m_StartSpot = kNone;
+    std::vector<std::pair<s32, s32>> m_Joined; // since it began
 };

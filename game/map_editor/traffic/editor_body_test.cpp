@@ -109,6 +109,11 @@ TEST_F(EditorBody, JoinsSpotsAndPartsThem)
     WriteMember(*Tool, "VannockSpeed", 7.f);
     for (const u32 to : { 2, 3, 4 }) Join(1, to);
     EXPECT_EQ(CountPaths(), 4u);
+    Editor->TakeLog();
+    Editor->OnInputEvent({ Input("_TextChar"), 151 << 16 }); // Ctrl + Z
+    EXPECT_EQ(CountPaths(), 3u);
+    EXPECT_EQ(Editor->TakeLog(), "");
+    Join(1, 4);
     Join(1, 5);
     EXPECT_EQ(Tool->GetStartSpot(), 1) << "four ways lead away from it";
     EXPECT_EQ(Graph().GetVertices().size(), 5u);

@@ -239,7 +239,16 @@ bool CGameCtnEditorTraffic::OnInputEvent(const SInputValue& event)
         IsInsertionMode = !IsInsertionMode;
         return false;
     }
-    return (IsInsertionMode && OnInsertion(event)) || OnCursorKey(event) || OnDrag(event);
+    return (IsInsertionMode && (OnUndo(event) || OnInsertion(event))) || OnCursorKey(event) || OnDrag(event);
+}
+
+// Of the lanes that are drawn: else the map would lose what was built before them.
+bool CGameCtnEditorTraffic::OnUndo(const SInputValue& event)
+{
+    const EMapAction action = FindMapAction(event);
+    if ((action != EMapAction::Undo && action != EMapAction::Redo) || GetCurrentLanes().empty()) return false;
+    if (action == EMapAction::Undo && event.Value != 0) RemoveLastKeys();
+    return true;
 }
 
 bool CGameCtnEditorTraffic::OnInsertion(const SInputValue& event)

@@ -52,6 +52,7 @@ private:
     };
     std::vector<SPassingPoint> GetPassingPoints() const; // where the block under the cursor connects to others
     s32 FindPickedKey() const;
+    bool OnUndo(const SInputValue& event);
     bool OnInsertion(const SInputValue& event);
     bool OnCursorKey(const SInputValue& event);
     bool OnDrag(const SInputValue& event);

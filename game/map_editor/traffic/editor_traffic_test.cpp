@@ -65,6 +65,20 @@ TEST_F(EditorTraffic, DrawsLanesSideBySide)
     EXPECT_NEAR(std::fabs(Tool->GetLaneCursor(2).z - 30), 7 * std::sin(kPi / 12), 0.01f);
 }
 
+TEST_F(EditorTraffic, UndoTakesBackItsOwnPoints)
+{
+    const SInputValue undo{ Input("_TextChar"), 151 << 16 };
+    Draw({ 50, 100, 150 });
+    Editor->TakeLog();
+    Type("SPACE");
+    Editor->OnInputEvent(undo);
+    EXPECT_EQ(Lanes()[0]->GetPointCount(), 2u);
+    EXPECT_EQ(Editor->TakeLog(), "");
+    Type("SPACE");
+    Editor->OnInputEvent(undo);
+    EXPECT_EQ(Editor->TakeLog(), "undo,");
+}
+
 TEST_F(EditorTraffic, AClickOnTheFirstKeyClosesAllLanesOrNone)
 {
     Type("E");

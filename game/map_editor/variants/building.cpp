@@ -88,7 +88,11 @@ void CEditRequest::PlaceBlock(CGameCtnBlockInfo& model)
     const u32 dir = m_Event.To.Yaw.Dir;
     const SBlockPlacementCheck check = m_Editor.CanPlaceBlock(model, m_Cell, dir, false);
     if (!check.CanPlace) return Refuse(check.Reason);
-    if (m_Editor.PlaceBlock(model, m_Cell, dir)) Finish(kPlaced);
+    if (m_Editor.PlaceBlock(model, m_Cell, dir)) return Finish(kPlaced);
+    const CGameCtnBlockInfoVariant* const variant = model.GetVariant(check.IsGround, check.VariantIndex);
+    CFastStringInt reason;
+    if (variant && variant->BlockUnitInfos.empty()) ::Refuse(&reason, u"This block cannot be placed on the ground.");
+    if (!reason.empty()) Refuse(reason); // the rules, which are off, would have taken another variant
 }
 
 void CEditRequest::ClickBlock()

@@ -19,13 +19,20 @@ SGameCtnEditorSetup CGameCtnEditorPuzzle::GetDefaultSetup() const
     SGameCtnEditorSetup setup = CGameCtnEditorFree::GetDefaultSetup();
     const auto starts = Challenge && Challenge->Grid ? GetStartPositions(*Challenge) : std::vector<SMapStartPosition>();
     if (starts.empty()) return setup;
+    const CMapGrid& grid = *Challenge->Grid;
+    GmNat3 start = starts[0].Coord;
+    if (!grid.IsInSize(start)) { // an item that stands free
+        const GmVec3& place = starts[0].Location.Transl;
+        if (!grid.IsWorldPosInMap(place)) return setup;
+        start = grid.WorldToCoord(place);
+    }
     constexpr float kAngles[] = { 0, -kPi / 2, kPi, kPi / 2 };
-    const SGameCtnGrid& cells = Challenge->Grid->GetCells();
+    const SGameCtnGrid& cells = grid.GetCells();
     const GmNat3& size = Challenge->Size;
     const auto keepInside = [](u32 value, u32 count) { // the border of the map is nothing to look at
         return float(std::max(std::min(value, std::max(count, 3u) - 3), 2u));
     };
-    setup.Coord = starts[0].Coord;
+    setup.Coord = start;
     setup.Dir = starts[0].Dir;
     setup.Camera.Yaw = kAngles[setup.Dir % 4];
     setup.Camera.Target = { keepInside(setup.Coord.x, size.x) * cells.SquareSize,
