@@ -36,6 +36,7 @@ TEST(XmlTree, ReadsLettersAsNumbersInAnyEncoding)
     const std::pair<const char*, const char*> cases[] = {
         { "", "\xC3\xA9" },
         { "<?xml version='1.0'?>", "\xC3\xA9" },
+        { "", "\xE9" }, // pages of old programs, which say nothing of it
         { "<?xml version='1.0' encoding='ASCII'?>", "" },
         { "<?xml version='1.0' encoding='ISO-8859-1'?>", "\xE9" },
         { "<?xml version='1.0' encoding='UTF-8'?>", "\xC3\xA9\xFF" }, // one byte is broken
