@@ -39,6 +39,7 @@ struct SStagedEnvironment : SMapEnvironment {
         map->MapName = PathGetFileName(path);
         map->ChallengeParameters->MapType = u"Race";
         map->CreateUid();
+        map->SetAuthorResult(60'000, 0);
         EXPECT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Maps\\" + path + u".Map.Kvz", *map, Files->GetUserFolder()));
         return map;
     }

@@ -37,6 +37,8 @@ TEST(Ordinals, AreThoseOfTheLanguage)
     };
     for (const auto& [number, text] : cases) EXPECT_EQ(FormatOrdinal(number), text);
     EXPECT_EQ(FormatOrdinal(1001, true), u"1 001");
+    CClassicI18n::s_Instance.SetDictionary({}, "fr");
+    EXPECT_EQ(FormatOrdinal(22), u"22nd") << "all texts are English";
     CClassicI18n::s_Instance.SetDictionary({ { u"1st", u"1er" }, { u"%1th", u"%1e" } }, "fr");
     EXPECT_EQ(FormatOrdinal(1), u"1er");
     EXPECT_EQ(FormatOrdinal(21), u"21e");

@@ -26,6 +26,9 @@ public:
     // Campaigns show the official results of who has signed in, and the ladder his place. It needs no network.
     void TieToPlayer();
 
+    // Its medals have changed. So does the record of who has signed in, when it is his turn.
+    void RefreshCampaignPlayerScores(CGameCtnCampaign& campaign);
+
     // Asked for as soon as it can be, unless it is new enough.
     void AddMapRecordsRequest(CGameCtnChallengeInfo& map);
     void RequestCampaignScores(CMwId campaign);

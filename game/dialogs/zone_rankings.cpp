@@ -4,6 +4,7 @@
 #include "core/text/format.h"
 #include "game/application/maps/translated.h"
 #include "game/current_game.h"
+#include "game/scores/known.h"
 #include "game/scores/league_manager.h"
 #include "game/scores/player_scores.h"
 #include "game/scores/zone_scores.h"
@@ -14,18 +15,19 @@ std::vector<CMwNodRef<CControlListItem>> BuildZoneRankingRows(const CGamePlayerO
 {
     std::vector<CMwNodRef<CControlListItem>> rows;
     for (const auto& [zone, stored] : player.GetZones()) {
-        if (stored->GetRank() == 0 || stored->GetRank() == kNoScore) continue;
+        const std::optional<u32> place = GetPlaceOf(*stored);
+        if (!place) continue;
         CControlListItem& row = *rows.emplace_back(new CControlListItem);
         const CGameLeagueManager* const leagues = CurrentGame().Zones.Get();
         const CGameLeague* const league = leagues ? leagues->FindLeagueByZonePath(zone) : nullptr;
         row.StrInt1 = league ? league->Name : SplitZonePath(zone).Name;
         row.StrInt2 = FormatArgs(Translated(u"%1 Players"), { Widen(Grouped(stored->Count)) });
-        row.StrInt3 = FormatOrdinal(stored->GetRank());
+        row.StrInt3 = FormatOrdinal(*place);
         SGameZoneScores* const scores = zones.Find(zone);
         const SGameRankingCurve* const curve = scores ? scores->FindCurve(kind) : nullptr;
-        row.Nat1 = curve ? curve->RankForPoints(float(formerPoints)) : kNoScore;
-        if (row.Nat1 == kNoScore) row.Nat1 = stored->Count;
-        row.Nat2 = stored->GetRank();
+        const auto formerPlace = KnownScore(curve ? curve->RankForPoints(float(formerPoints)) : kNoScore);
+        row.Nat1 = formerPlace.value_or(stored->Count);
+        row.Nat2 = *place;
         if (league) row.Nod1 = league->GetLogoImage();
     }
     return rows;

@@ -198,7 +198,9 @@ CMwRoutineOf<FMap> PrepareMap(CGameCtnApp& app, CGameFlow::SPlaylistPlace& place
         co_return co_await flow.LocalLoopGetTestChallenge();
     }
     if (HasSeveralPlayers(kind) || place.Index < flow.Playlist.size()) {
+        const CMwNodRef<CGameCtnChallengeInfo> former = game.Map;
         game.Map = co_await flow.ChooseNextPlaylistChallenge(place);
+        if (game.Map != former) flow.OpponentResult = {}; // it was of that map
         place.Repeats = false;
     }
     app.Menus->SelectedChallengeInfo = game.Map; // whose card is seen while it loads

@@ -5,6 +5,7 @@
 #include "game/application/ctn_app.h"
 #include "game/application/maps/choices.h"
 #include "game/application/maps/load.h"
+#include "game/application/maps/map_facts.h"
 #include "game/application/maps/translated.h"
 #include "game/application/profiles/choose_profile.h"
 #include "game/application/profiles/local_scores.h"
@@ -42,6 +43,7 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/interface_settings.h"
 #include "game/profile/identity.h"
+#include "game/replays/replay_record.h"
 #include "game/scores/league_manager.h"
 #include "game/session/ctn_network.h"
 #include "input/keys.h"
@@ -109,7 +111,7 @@ static FNext RaceReplay(CGameCtnApp& app)
     app.Flow->Opponent = co_await LoadMergedReplay(app, { info });
     if (!app.Flow->Opponent) co_return EMenuNext::MainMenu;
     app.Flow->OpponentResult = { info->Summary.PlayerNickname, info->Summary.BestTime };
-    app.LocalGame = { .Kind = kLocalReplayOpponent };
+    app.LocalGame = ChooseOpponent(app, *app.Flow->Opponent);
     co_return EMenuNext::LocalPlay;
 }
 
@@ -129,7 +131,7 @@ static FNext TryScoreRequest(CGameCtnApp& app)
         co_await Tell(app, u"This score is not valid:\n%1\nNickname, score or map name are incorrect.", claim.NickName);
     else {
         app.Flow->OpponentResult = { claim.NickName, claim.Time };
-        app.LocalGame = { .Map = info, .Kind = kLocalScoreRequest };
+        app.LocalGame = { info, FindCampaignWithMap(app, info->MapIdent), kLocalScoreRequest };
         co_return EMenuNext::LocalPlay;
     }
     co_return EMenuNext::MainMenu;

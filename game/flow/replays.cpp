@@ -4,6 +4,7 @@
 #include "game/application/input_routing.h"
 #include "game/application/maps/choices.h"
 #include "game/application/maps/default_ghosts.h"
+#include "game/application/maps/map_facts.h"
 #include "game/application/maps/map_start.h"
 #include "game/application/maps/translated.h"
 #include "game/application/media_context.h"
@@ -85,13 +86,18 @@ static CMwRoutine Watch(CGameCtnApp& app, FReplay replay, bool isMeasured)
     if (bench && !bench->Result.empty()) co_await ShowMessage(app.BasicDialogs, bench->Result);
 }
 
+SMapChoice ChooseOpponent(const CGameCtnApp& app, const CGameCtnReplayRecord& replay)
+{
+    return { .Campaign = FindCampaignWithMap(app, replay.Map.GetSummary().Identifier), .Kind = kLocalReplayOpponent };
+}
+
 static EMenuNext RaceAgainst(CGameCtnApp& app, FReplay replay)
 {
     const CGameCtnGhost* const ghost = replay->GetBestGhost();
     app.Flow->OpponentResult = {};
     if (ghost) app.Flow->OpponentResult = { ghost->Driver.Nickname, ghost->Result.RaceTime };
     app.Flow->Opponent = replay;
-    app.LocalGame = { .Kind = kLocalReplayOpponent };
+    app.LocalGame = ChooseOpponent(app, *replay);
     return EMenuNext::LocalPlay;
 }
 

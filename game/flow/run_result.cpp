@@ -46,12 +46,14 @@ std::optional<SPlaygroundResult> KeepRunResult(CGameCtnApp& app)
     const CMwNodRef<CGameCtnChallengeInfo> info = map ? MapInfoCache().FindByUid(map->Identifier.Id) : nullptr;
     const ELocalGame kind = app.LocalGame.Kind;
     const bool isRace = IsPlayMode(kind) || HasSeveralPlayers(kind);
-    if (!isRace || !info || !info->IsRaceMapType()) return {};
+    const bool isAgainstReplay = !info && kind == kLocalReplayOpponent; // which has brought the map
+    if (!isRace || !map || !map->IsRaceMapType() || (!info && !isAgainstReplay)) return {};
 
     std::optional<SPlaygroundResult> result;
     for (const auto& [user, profile] : app.Flow->GetLocalPlayers()) {
         const CMwNodRef<CGameCtnGhost> run = FindFinishedRun(app, user);
         if (!run) continue;
+        if (!info) return SPlaygroundResult{ {}, kNoScore, run->Result.RaceTime, EMedal::None, EMedal::None };
         result = { info, info->BestTime, run->Result.RaceTime, info->Medal, info->Medal };
         if (profile) KeepRecord(*profile, *info, run->Result.RaceTime);
     }

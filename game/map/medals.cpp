@@ -9,22 +9,23 @@ const char* GetMedalIcon(EMedal medal)
 }
 
 static bool IsResult(u32 value) { return value < SMedalTimes::kNoResult; }
+static bool IsWithin(u32 result, u32 wanted) { return IsResult(wanted) && result <= wanted; }
 
 EMedal GetRaceMedal(u32 time, const SMedalTimes& times)
 {
     if (!IsResult(time)) return EMedal::None;
-    if (time <= times.AuthorTime) return EMedal::Author;
-    if (time <= times.GoldTime) return EMedal::Gold;
-    if (time <= times.SilverTime) return EMedal::Silver;
-    return time <= times.BronzeTime ? EMedal::Bronze : EMedal::Finished;
+    if (IsWithin(time, times.AuthorTime)) return EMedal::Author;
+    if (IsWithin(time, times.GoldTime)) return EMedal::Gold;
+    if (IsWithin(time, times.SilverTime)) return EMedal::Silver;
+    return IsWithin(time, times.BronzeTime) ? EMedal::Bronze : EMedal::Finished;
 }
 
 EMedal GetPlatformMedal(u32 respawns, const SMedalTimes& times)
 {
     if (!IsResult(respawns)) return EMedal::None;
-    if (respawns <= times.GoldTime) return EMedal::Gold;
-    if (respawns <= times.SilverTime) return EMedal::Silver;
-    if (respawns <= times.BronzeTime) return EMedal::Bronze;
+    if (IsWithin(respawns, times.GoldTime)) return EMedal::Gold;
+    if (IsWithin(respawns, times.SilverTime)) return EMedal::Silver;
+    if (IsWithin(respawns, times.BronzeTime)) return EMedal::Bronze;
     return respawns < SMedalTimes::kWorstRespawns ? EMedal::Finished : EMedal::None;
 }
 

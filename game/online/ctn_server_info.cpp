@@ -2,8 +2,10 @@
 
 #include "core/archive_fields.h"
 #include "core/text/format.h"
+#include "core/text/i18n.h"
 #include "game/game_state.h"
 #include "game/map/lists/challenge_info.h"
+#include "game/online/ladder_server_type.h"
 #include "game/online/script_settings.h"
 #include "game/player_name.h"
 #include "game/players/team_profile.h"
@@ -121,10 +123,8 @@ void CGameCtnNetServerInfo::ApplyNextMaxCounts()
 
 CFastStringInt CGameCtnNetServerInfo::GetLadderLevelHint() const
 {
-    constexpr const char* kHints[] = { "is unknown",          "is close to yours",         "is higher than yours",
-                                       "is lower than yours", "is much higher than yours", "is much lower than yours" };
-    const u32 hint = LadderLevelHint < std::size(kHints) ? LadderLevelHint : 0;
-    return WidenLatin1(CFastString("The average player's level on the ladder ") + kHints[hint] + ".");
+    const char* const name = EnumOf<ELadderServerType>.Values.begin()[u32(ToLadderServerType(LadderLevelHint))];
+    return CFastStringInt(CClassicI18n::s_Instance.Translate(WidenLatin1(name)));
 }
 
 CGameTeamProfile& CGameCtnNetServerInfo::GetTeamProfile(u32 team) const

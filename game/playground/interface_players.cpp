@@ -3,6 +3,7 @@
 #include "control/quad.h"
 #include "control/style/style.h"
 #include "function/enum.h"
+#include "game/application/content/countries.h"
 #include "game/application/ctn_app.h"
 #include "game/online/ctn_server_info.h"
 #include "game/players/player.h"
@@ -64,8 +65,10 @@ SDrovalinkPlayerLayout CGameScriptHandlerPlaygroundInterface::GetPlayerListLayou
     return { .Cell = cell.Get(), .Origin = {}, .CellSize = kSize };
 }
 
-static CFastStringInt GetCountryName(const CGamePlayerInfo& player)
+static CFastStringInt GetCountryName(const CGameCtnApp* app, const CGamePlayerInfo& player)
 {
+    const SGameCountry* const country = app ? app->Countries->FindCountry(player.ZonePath) : nullptr;
+    if (country && !country->Path.empty()) return MakeDisplayablePath(SplitZonePath(country->Path).Name);
     const std::vector<CFastStringInt> zones = Split(std::u16string_view(player.ZonePath), u"|", false);
     return zones.size() > 1 ? MakeDisplayablePath(zones[1]) : CFastStringInt();
 }
@@ -100,7 +103,7 @@ std::vector<SDrovalinkPlayer> CGameScriptHandlerPlaygroundInterface::QueryPlayer
         player.Status.IsAlive = !IsWatching(info) && (!playing || playing->IsParticipating());
         if (!HasStatus(player, filter.Status) || (filter.Team >= 0 && u32(filter.Team) != team)) return;
         if (!filter.Logins.empty() && std::ranges::find(logins, info.GetLogin()) == logins.end()) return;
-        player.CountryName = GetCountryName(info);
+        player.CountryName = GetCountryName(app, info);
         player.IsInTeam = teams && (team == 1 || team == 2);
         if (player.IsInTeam) player.Color = teams->GetTeamProfile(team).GetPrimaryColor();
         players.push_back(std::move(player));

@@ -42,13 +42,6 @@ std::vector<CFastStringInt> GetPlayerZones()
     return WithOutermostZones(account ? ZonePathPrefixes(account->OnlinePath) : std::vector<CFastStringInt>());
 }
 
-std::vector<CFastStringInt> GetListedZones()
-{
-    const auto* const account = GetOwnAccount();
-    const bool hasZone = account && !account->OnlinePath.empty();
-    return WithOutermostZones(hasZone ? std::vector{ account->OnlinePath } : std::vector<CFastStringInt>());
-}
-
 void RefreshPlayerScoresIdentity(CGamePlayerOfficialScores& record)
 {
     if (const auto* const account = GetOwnAccount()) {

@@ -19,9 +19,7 @@ void SetSignedInProfile(CGamePlayerProfile* profile); // null: nobody
 CGamePlayerProfileChunk_AccountSettings* GetOwnAccount();
 CGamePlayerProfileChunk_GameScores* GetOwnScores();
 
-// Where he is ranked: in his own zone and those around it, from the outermost in, and in all outermost ones. Best
-// players are listed for his own and the outermost ones alone.
+// Where he is ranked: in his own zone and those around it, from the outermost in, and in all outermost ones.
 std::vector<CFastStringInt> GetPlayerZones();
-std::vector<CFastStringInt> GetListedZones();
 
 void RefreshPlayerScoresIdentity(CGamePlayerOfficialScores& record); // as the player is called now

@@ -6,6 +6,7 @@
 #include "core/text/i18n.h"
 #include "core/text/time_text.h"
 #include "game/player_name.h"
+#include "game/scores/known.h"
 #include "net/master/account_rules.h"
 #include "xml/fields.h"
 
@@ -38,7 +39,7 @@ void CGameHighScore::SetName(const CFastStringInt& name)
 void CGameHighScore::SetRank(const u32& rank)
 {
     Rank = rank;
-    RankText = WidenLatin1(Grouped(rank));
+    RankText = GetPlaceOf(*this) ? WidenLatin1(Grouped(rank)) : u"";
 }
 
 void CGameHighScore::OnArchiveRead()

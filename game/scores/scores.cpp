@@ -2,6 +2,7 @@
 
 #include "core/chunk_rows.h"
 #include "core/members/member_tags.h"
+#include "game/scores/known.h"
 #include "game/scores/player_scores.h"
 #include "game/scores/skill_score_computer.h"
 
@@ -93,28 +94,27 @@ bool CGameChallengeScores::NeedsUpdate(u32 refreshAge, u32 retryDelay) const
     return IsRetryDue(FailureTime, retryDelay) && IsRetryDue(fetched, refreshAge);
 }
 
-bool CGameChallengeScores::PlaceRecord(std::u16string_view zone, u32 record, u32* place, u32* sameRecords) const
+std::optional<CGameChallengeScores::SPlace> CGameChallengeScores::PlaceRecord(std::u16string_view zone,
+                                                                              u32 record) const
 {
     const SZone* const list = FindZone(zone);
-    if (!list || record == kNoScore) return false;
-    *place = 1;
-    *sameRecords = 0;
+    if (!list || !KnownScore(record)) return {};
+    SPlace place{ .Place = 1, .SameRecords = 0 };
     for (const auto& score : list->Scores) {
-        *place += score->Time < record;
-        *sameRecords += score->Time == record;
+        place.Place += score->Time < record;
+        place.SameRecords += score->Time == record;
     }
-    return true;
+    const bool isBehindAll = place.Place > list->Scores.size();
+    return isBehindAll && list->PlayersCount > list->Scores.size() ? std::nullopt : std::optional(place);
 }
 
-bool CGameChallengeScores::PlaceRecordOf(std::string_view login, std::u16string_view zone, u32 record, u32* place,
-                                         u32* formerRecord) const
+u32 CGameChallengeScores::FindRecordOf(std::string_view login, std::u16string_view zone) const
 {
-    u32 sameRecords = 0;
-    if (!PlaceRecord(zone, record, place, &sameRecords)) return false;
-    if (*formerRecord != kNoScore) return true;
-    for (const auto& score : FindZone(zone)->Scores)
-        if (EqualsNoCase(score->Login, login)) *formerRecord = std::min(*formerRecord, score->Time);
-    return true;
+    u32 record = kNoScore;
+    if (const SZone* const list = FindZone(zone))
+        for (const auto& score : list->Scores)
+            if (EqualsNoCase(score->Login, login)) record = std::min(record, score->Time);
+    return record;
 }
 
 CGameCampaignsScoresManager::CGameCampaignsScoresManager()
@@ -211,9 +211,9 @@ void CGameCampaignsScoresManager::ApplyGeneralPlayerScores(CGamePlayerOfficialSc
 bool CGameCampaignsScoresManager::ComputeMapSkill(const CGameChallengeScores& map, u32 record, std::u16string_view zone,
                                                   u32* skill)
 {
-    u32 place = 0, sameRecords = 0;
+    const auto place = map.PlaceRecord(zone, record);
+    const u32 players = place ? map.FindZone(zone)->PlayersCount : 0;
     *skill = 0;
-    if (!map.PlaceRecord(zone, record, &place, &sameRecords)) return false;
-    const u32 players = map.FindZone(zone)->PlayersCount;
-    return players != 0 && SkillComputer->ComputeSkillScore(record, players, sameRecords, place, map.Mode, skill);
+    return players != 0 &&
+           SkillComputer->ComputeSkillScore(record, players, place->SameRecords, place->Place, map.Mode, skill);
 }

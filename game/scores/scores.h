@@ -4,6 +4,7 @@
 #include "game/scores/zone_scores.h"
 
 #include <map>
+#include <optional>
 
 class CGamePlayerOfficialScores;
 class CGameSkillScoreComputer;
@@ -46,11 +47,12 @@ class CGameChallengeScores : public CMwNod {
     };
     const SZone* FindZone(std::u16string_view key) const;
     bool NeedsUpdate(u32 refreshAge, u32 retryDelay) const; // s
-    // The place of a record among those listed, and how many share it. False without a list.
-    bool PlaceRecord(std::u16string_view zone, u32 record, u32* place, u32* sameRecords) const;
-    // Likewise of a player, whose former record is the listed one when this machine knows none.
-    bool PlaceRecordOf(std::string_view login, std::u16string_view zone, u32 record, u32* place,
-                       u32* formerRecord) const;
+    struct SPlace {
+        u32 Place, SameRecords; // and how many share it
+    };
+    // Nothing without a list. Only the best are listed: behind them all, it is known only when there are no others.
+    std::optional<SPlace> PlaceRecord(std::u16string_view zone, u32 record) const;
+    u32 FindRecordOf(std::string_view login, std::u16string_view zone) const; // as it is listed
 
     CFastString ChallengeId;
     CFastStringInt ZoneText;

@@ -316,12 +316,17 @@ TEST(Scores, PlaceARecordAmongThoseOfItsMap)
         world.Scores.emplace_back(new CGameHighScore)->Login = login;
         world.Scores.back()->Time = u32(time);
     }
-    u32 place = 0, former = kNoScore;
-    EXPECT_TRUE(map.PlaceRecordOf("Bob", u"World", 1500, &place, &former));
-    EXPECT_EQ(place, 2u);
-    EXPECT_EQ(former, 2000u);
-    former = 1800;
-    EXPECT_TRUE(map.PlaceRecordOf("bob", u"World", 1500, &place, &former));
-    EXPECT_EQ(former, 1800u) << "this machine knows better";
-    EXPECT_FALSE(map.PlaceRecordOf("bob", u"Mars", 1500, &place, &former));
+    const auto placeOf = [&](u32 record) {
+        const auto place = map.PlaceRecord(u"World", record);
+        return place ? place->Place : 0;
+    };
+    for (const u32 players : { 3, 5000 }) {
+        world.PlayersCount = players;
+        EXPECT_EQ(placeOf(1500), 2u);
+        EXPECT_EQ(placeOf(2000), 2u);
+        EXPECT_EQ(placeOf(2001), players == 3 ? 4u : 0u) << "behind the last one who is listed";
+    }
+    EXPECT_FALSE(map.PlaceRecord(u"World", kNoScore) || map.PlaceRecord(u"Mars", 1500));
+    EXPECT_EQ(map.FindRecordOf("Bob", u"World"), 2000u);
+    EXPECT_EQ(map.FindRecordOf("bob", u"Mars"), kNoScore);
 }

@@ -295,7 +295,11 @@ void CGameNetwork::FindServers()
     m_Search->Start();
 }
 
-u32 CGameNetwork::GetCallVotePercent() const { return u32(std::floor(VoteRules.DefaultRatio * 100 + 0.5f)); }
+// Below 0 there are no votes.
+u32 CGameNetwork::GetCallVotePercent() const
+{
+    return u32(std::floor(std::max(VoteRules.DefaultRatio, 0.f) * 100 + 0.5f));
+}
 void CGameNetwork::SetCallVotePercent(const u32& percent)
 {
     VoteRules.DefaultRatio = float(std::min(percent, 100u)) * 0.01f;

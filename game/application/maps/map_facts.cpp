@@ -24,8 +24,15 @@ SMd5 GetBlocksDigest(CGameCtnChallenge& map)
     return map.BlocksDigest;
 }
 
+CMwNodRef<CGameCtnCampaign> FindCampaignWithMap(const CGameCtnApp& app, const SGameCtnIdentifier& map)
+{
+    for (const auto* const campaigns : { &app.OfficialCampaigns, &app.DynamicCampaigns })
+        for (const auto& campaign : *campaigns)
+            if (campaign && campaign->FindMapByIdentifier(map)) return campaign;
+    return {};
+}
+
 bool IsChallengeInCampaigns(const CGameCtnApp& app, const CGameCtnChallengeInfo* map)
 {
-    const auto has = [&](const auto& campaign) { return campaign && campaign->FindMapByIdentifier(map->MapIdent); };
-    return map && (std::ranges::any_of(app.OfficialCampaigns, has) || std::ranges::any_of(app.DynamicCampaigns, has));
+    return map && FindCampaignWithMap(app, map->MapIdent);
 }

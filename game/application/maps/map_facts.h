@@ -1,6 +1,7 @@
 #pragma once
 
-#include "core/text/text.h"
+#include "core/nod.h"
+#include "game/identifier.h"
 #include "system/crypto/digest.h"
 
 class CGameCtnApp;
@@ -12,4 +13,6 @@ CFastStringInt GetDefaultReplayName(const CGameCtnApp& app, std::u16string_view 
 
 SMd5 GetBlocksDigest(CGameCtnChallenge& map); // as a file would hold them now: maps of one name differ in them
 
-bool IsChallengeInCampaigns(const CGameCtnApp& app, const CGameCtnChallengeInfo* map); // those of the title
+// Among those of the title. The map may have other files than the campaign's.
+CMwNodRef<CGameCtnCampaign> FindCampaignWithMap(const CGameCtnApp& app, const SGameCtnIdentifier& map);
+bool IsChallengeInCampaigns(const CGameCtnApp& app, const CGameCtnChallengeInfo* map);

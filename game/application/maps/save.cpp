@@ -12,9 +12,11 @@
 #include "game/application/profiles/local_scores.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
+#include "game/map/lists/replay_record_info.h"
 #include "game/menus/dialog_answers.h"
 #include "game/profile/chunks/game_stats.h"
 #include "game/profile/profile.h"
+#include "game/replays/replay_record.h"
 #include "game/user_folders.h"
 #include "hms/lightmap/light_map.h"
 #include "plug/font/text_state.h"
@@ -51,16 +53,35 @@ private:
     bool m_IsForgotten = false;
 };
 
-// Files that go by the name of the map do so from now on.
-void FollowNewName(const CGameCtnApp& app, const CFastStringInt& formerName, const CFastStringInt& name)
+constexpr s32 kAutosavesFolder = 7;
+
+// What its maker has driven before he saved it is of a map that nobody knows. False: it was on another course.
+bool WriteReplayOf(CGameCtnChallenge& map, const CFastStringInt& former, const CFastStringInt& name)
 {
-    constexpr s32 kAutosavesFolder = 7;
-    KeepDefaultGhosts(formerName, name);
+    CSystemFid* const driven = UserFolders().FindFid(kAutosavesFolder, former);
+    const auto replay = driven ? LoadNodRefFromFid<CGameCtnReplayRecord>(*driven) : nullptr;
+    const CMwNodRef<CGameCtnChallenge> course = replay ? replay->GetChallenge() : nullptr;
+    if (driven) driven->UnlinkNod();
+    if (!course || course->Identifier.Id == map.Identifier.Id || course->BlocksDigest != GetBlocksDigest(map))
+        return false;
+    CSystemFid* const file = UserFolders().FindFid(kAutosavesFolder, name, true);
+    replay->SetChallenge(&map);
+    if (!file || !CSystemArchiveNod::SaveNodToFid(*file, *replay, kSaveCompressed | kSaveForReading)) return false;
+    file->UnlinkNod();
+    ReplayRecordInfos().UpdateReplayInfos(std::array{ file });
+    return true;
+}
+
+// Files that go by the name of the map do so from now on.
+void FollowNewName(const CGameCtnApp& app, CGameCtnChallenge& map, const CFastStringInt& formerName, CMwId formerId)
+{
+    KeepDefaultGhosts(formerName, map.MapName);
     const CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kAutosavesFolder);
-    if (formerName == name || !folder) return;
-    const CFastStringInt replay = folder->GetFullDirName() + GetDefaultReplayName(app, formerName);
-    if (!formerName.empty() && FileExists(replay))
-        CopyFileEnsuringFolder(replay, folder->GetFullDirName() + GetDefaultReplayName(app, name), true);
+    const CFastStringInt former = GetDefaultReplayName(app, formerName), name = GetDefaultReplayName(app, map.MapName);
+    if (formerName.empty() || !folder || !FileExists(folder->GetFullDirName() + former)) return;
+    if (formerId != map.Identifier.Id && WriteReplayOf(map, former, name)) return;
+    if (former != name)
+        CopyFileEnsuringFolder(folder->GetFullDirName() + former, folder->GetFullDirName() + name, true);
 }
 
 // Lists of maps show it as it is now, with what has been reached on it.
@@ -87,6 +108,7 @@ bool WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const 
 {
     const bool wasThere = file.Exists();
     const CFastStringInt formerName = map.MapName;
+    const CMwId formerId = map.Identifier.Id;
     CFormerIdentity former(map);
     const bool isRenamed = !formerName.empty() && formerName != save.Name;
     map.MapName = save.Name;
@@ -94,7 +116,7 @@ bool WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const 
     ChooseIdentity(app, map, file, isRenamed);
     if (!CSystemArchiveNod::SaveNodToFid(file, map)) return false;
     former.Forget();
-    FollowNewName(app, formerName, save.Name);
+    FollowNewName(app, map, formerName, formerId);
     if (!save.IsSilent) map.IsModified = false;
     NoteSaved(app, map, file);
     CGamePlayerProfile* const profile = app.Game.Profile.Get();

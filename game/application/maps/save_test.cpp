@@ -4,9 +4,12 @@
 #include "game/application/maps/checks.h"
 #include "game/application/maps/default_ghosts.h"
 #include "game/application/maps/load.h"
+#include "game/application/maps/map_facts.h"
 #include "game/application/maps/map_start.h"
+#include "game/replays/replay_record.h"
 #include "hms/lightmap/cache/cache_small.h"
 #include "hms/lightmap/light_map.h"
+#include "system/archive_nod.h"
 #include "tests/full_disk.h"
 #include "tests/map_documents.h"
 
@@ -136,6 +139,30 @@ TEST_F(SaveChallengeTest, RecordsAreOfOneCourse)
     driveAnew();
     save();
     expectRecord(false);
+}
+
+// He has driven it before he has saved it. Others race against him on the map that they get.
+TEST_F(SaveChallengeTest, TheReplayOfItsMakerIsOfTheSavedMap)
+{
+    constexpr s32 kAutosavesFolder = 7;
+    const auto find = [&](const char16_t* name, bool isNew) {
+        return UserFolders().FindFid(kAutosavesFolder, GetDefaultReplayName(*App, name), isNew);
+    };
+    const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
+    for (const bool isSameCourse : { false, true }) {
+        Map->Identifier.Id = {};
+        Map->MapName = u"Unnamed";
+        const CMwNodRef<CGameCtnChallenge> driven = isSameCourse ? Map : NewMap();
+        if (!isSameCourse) AddBlock(*driven, CMwId("House"), { 3, 2, 3 });
+        replay->SetChallenge(driven.Get());
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*find(u"Unnamed", true), *replay, kSaveForReading));
+        find(u"Unnamed", false)->UnlinkNod();
+        EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = u"Gift", .IsSilent = true })));
+        const auto saved = LoadNodRefFromFid<CGameCtnReplayRecord>(*find(u"Gift", false));
+        ASSERT_TRUE(saved);
+        EXPECT_EQ(saved->Map.GetSummary().Identifier.Id == Map->Identifier.Id, isSameCourse);
+        find(u"Gift", false)->UnlinkNod();
+    }
 }
 
 // As long as the map is not saved, it is one of those that go.

@@ -1,6 +1,7 @@
 #include "game/application/profiles/local_scores.h"
 
 #include "game/application/ctn_app.h"
+#include "game/application/online_scores.h"
 #include "game/application/profiles/profiles.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
@@ -39,12 +40,12 @@ static void UpdateRecords(const CGameCtnApp& app, CGameCtnChallengeInfo& map)
     }
 }
 
-// Of all campaigns, or only of those that a map belongs to.
-static void CountMedals(const CGameCtnApp& app, const CGameCtnChallengeInfo* map = nullptr)
+void CountMedals(const CGameCtnApp& app, const CGameCtnChallengeInfo* map)
 {
     for (const auto* campaigns : { &app.DynamicCampaigns, &app.OfficialCampaigns })
         for (const auto& campaign : *campaigns)
-            if (campaign && (!map || campaign->GetMapGlobalIndex(map) >= 0)) campaign->UpdateMedals();
+            if (campaign && (!map || campaign->GetMapGlobalIndex(map) >= 0))
+                app.Scores->RefreshCampaignPlayerScores(*campaign);
 }
 
 void UpdateChallengeInfoLocalScores(const CGameCtnApp& app, CGameCtnChallengeInfo& map)
@@ -72,6 +73,7 @@ CGameCtnChallengeInfo* GetChallengeInfoForFile(const CGameCtnApp& app, CSystemFi
     if (!map) return nullptr;
     MapInfoCache().SortAndRefreshCache();
     UpdateRecords(app, *map);
+    CountMedals(app, map.Get());
     return map.Get();
 }
 

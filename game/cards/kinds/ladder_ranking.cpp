@@ -1,6 +1,7 @@
 #include "game/cards/kinds/ladder_ranking.h"
 
 #include "core/chunk_rows.h"
+#include "game/online/ladder_rankings.h"
 #include "plug/file/file_img.h"
 #include "system/packs/data.h"
 
@@ -15,8 +16,8 @@ MW_CLASS_TABLE(CGameControlCardLadderRanking) = {
         SHOWS_BY(Medals, GetMedal<&CGameLadderRanking::Ranking>),
         SHOWS_BY(Medals2, GetMedal<&CGameLadderRanking::Ranking2>),
         SHOWS(Score2, CGameLadderRanking::Score),
-        SHOWS(StrName, CGameLadderRanking::Name),
-        SHOWS(StrPath, CGameLadderRanking::Path),
+        SHOWS_BY(StrName, GetName),
+        SHOWS_BY(StrPath, GetPath),
         SHOWS_BY(StrScore, GetScoreText),
         SHOWS_BY(DrovaStarsRatio, GetStarsRatio),
         SHOWS(StrLogin, CGameLadderRanking::Login),
@@ -61,6 +62,13 @@ void CGameControlCardLadderRanking::UpdateStates()
     CGameControlCard::UpdateStates();
     if (DoSelectionOnChildsCount && GetDisplayed())
         SetSelectionEnabled(GetDisplayed()->ChildsCount != 0 && !IsLockedByPage());
+}
+
+CFastStringInt CGameControlCardLadderRanking::GetName() const
+{
+    const CGameLadderRanking* const line = GetDisplayed();
+    const bool isZone = line && line->IsKindOf(ClassIdOf<CGameLadderRankingLeague>);
+    return isZone ? MakeDisplayablePath(line->Name) : line ? line->Name : u"";
 }
 
 float CGameControlCardLadderRanking::GetStarsRatio() const

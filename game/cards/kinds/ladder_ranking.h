@@ -2,6 +2,7 @@
 
 #include "game/cards/card.h"
 #include "game/scores/ladder_ranking.h"
+#include "game/scores/league.h"
 
 // A line of the ladder: a player, or a group with what lies below it.
 class CGameControlCardLadderRanking : public CGameCardOf<CGameLadderRanking> {
@@ -22,6 +23,8 @@ private:
     bool HasSubGroupLogo() const { return GetSubGroupLogo(); }
     CPlugFileImg* GetLogo() const { return GetDisplayed() ? GetDisplayed()->GetLogoImage() : nullptr; }
     CPlugFileImg* GetSubGroupLogo() const { return GetDisplayed() ? GetDisplayed()->GetSubGroupLogoImage() : nullptr; }
+    CFastStringInt GetName() const;
+    CFastStringInt GetPath() const { return MakeDisplayablePath(GetOf<&CGameLadderRanking::Path>()); }
     CFastStringInt GetScoreText() const { return Widen(GetOf<&CGameLadderRanking::ScoreStr>()); }
     float GetStarsRatio() const;
 

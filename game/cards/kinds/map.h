@@ -4,6 +4,7 @@
 #include "core/buffer.h"
 #include "game/cards/kinds/league.h"
 #include "game/map/lists/challenge_info.h"
+#include "game/scores/known.h"
 
 class CGamePlayerProfileChunk_AccountSettings;
 
@@ -58,7 +59,7 @@ private:
     u32 GetLeagueRanking() const;
     CFastStringInt GetLeagueRankingText() const;
     u32 GetSkillScore() const;
-    CFastStringInt GetFullLeagueName() const { return League ? League->Name : u""; }
+    CFastStringInt GetFullLeagueName() const { return League ? MakeDisplayablePath(League->Name) : u""; }
     CFastStringInt GetLeagueName() const;
     CPlugFileImg* GetLeagueLogo() const { return League ? League->GetLogoImage() : nullptr; }
 
@@ -70,7 +71,7 @@ private:
     bool HasMod() const { return bool(BmpMod); }
     bool IsMap() const { return GetMap(); }
     bool IsTimed() const { return !GetDisplayed() || GetDisplayed()->IsRaceMapType(); }
-    bool IsRanked() const { return GetRankingOrNone() != kNoScore; }
+    bool IsRanked() const { return KnownScore(GetRankingOrNone()).has_value(); }
     bool MayBeRanked() const { return !GetDisplayed() || IsRanked(); }
     bool MayHaveSkill() const { return !GetDisplayed() || HasSkill(); }
     bool HasSkill() const { return GetDisplayed() && GetSkillScore() != kNoScore; }

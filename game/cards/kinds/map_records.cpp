@@ -51,7 +51,8 @@ u32 CGameControlCardCtnChallengeInfo::GetLeagueRanking() const { return IsRanked
 
 CFastStringInt CGameControlCardCtnChallengeInfo::GetLeagueRankingText() const
 {
-    return GetDisplayed() ? Widen(Format("%d", s32(GetRankingOrNone()))) : u"???";
+    if (!GetDisplayed()) return u"???";
+    return IsRanked() ? Widen(std::to_string(GetRankingOrNone())) : u"";
 }
 
 // Rows of records.
@@ -78,7 +79,7 @@ static void ShowScores(CGameControlGridCard* grid, FScores scores)
         row->StrInt2 = score->Score;
         row->StrInt3 = score->RankText;
         row->Nat1 = score->Time;
-        row->Nat2 = score->GetRank();
+        row->Nat2 = GetPlaceOf(*score).value_or(0);
         row->Str1 = score->Login;
     }
     SetRowTypes<GetRecordType, ShowAsTime>(*grid);
@@ -150,12 +151,13 @@ void CGameControlCardCtnChallengeInfo::ShowOwnRecords()
         shown = row;
     };
     CMwNodRef<CControlListItem> official, own;
-    if (map && !IsOnPage(GetChild<CGameControlGridCard>("GridAllOfficialRecords"), login)) {
+    const bool hasRecord = map && KnownScore(map->OfficialBestRecord);
+    if (hasRecord && !IsOnPage(GetChild<CGameControlGridCard>("GridAllOfficialRecords"), login)) {
         official = new CControlListItem;
         official->Nat1 = map->OfficialBestRecord;
-        official->Nat2 = GetRankingOrNone();
+        official->Nat2 = GetLeagueRanking();
     }
-    if (map && map->OfficialBestRecord != kNoScore) {
+    if (hasRecord) {
         own = new CControlListItem;
         own->NoTextTranslation = true;
         own->StrInt1 = account ? account->NickName : u"";
@@ -163,7 +165,7 @@ void CGameControlCardCtnChallengeInfo::ShowOwnRecords()
         own->StrInt2 = GetOfficialRecordText();
         own->StrInt3 = GetLeagueRankingText();
         own->Nat1 = map->OfficialBestRecord;
-        own->Nat2 = GetRankingOrNone();
+        own->Nat2 = GetLeagueRanking();
     }
     show(GetChild("CardPlayerOfficialRecord"), m_OwnOfficialRecord, official.Get());
     show(GetChild("CardPlayerRecord"), m_OwnRecord, own.Get());

@@ -206,6 +206,11 @@ TEST_F(MapCards, RecordsOfALeague)
     EXPECT_EQ(records.GetItemCount(), 3u);
     EXPECT_EQ(records.GetSelectedIndex(), kNoPlace) << "that was a record of another list";
     EXPECT_TRUE(IsShown(*card, "CardPlayerOfficialRecord"));
+    EXPECT_EQ(own.GetDisplayed()->Nat2, 0u) << "his place has not come yet";
+    EXPECT_EQ(own.GetDisplayed()->StrInt3, u"");
+    Map->OfficialBestRecord = kNoScore;
+    card->SetLeague(league.Get());
+    EXPECT_FALSE(IsShown(*card, "CardPlayerOfficialRecord") || IsShown(*card, "CardPlayerRecord"));
     const struct {
         size_t Length;
         u32 Limit;

@@ -12,7 +12,7 @@ MW_CLASS_TABLE(CGameControlCardCtnNetServerInfo) = {
     .ClassId = 0x030BF000,
     .Factory = MwNew<CGameControlCardCtnNetServerInfo>,
     .Members = {
-        SHOWS(StrPath, CGameCtnNetServerInfo::Description),
+        SHOWS_BY(StrPath, GetPath),
         SHOWS_BY(StrName, GetName),
         SHOWS_BY(StrPureName, GetName),
         SHOWS(StrPlayerName, CGameCtnNetServerInfo::PlayerName),
@@ -43,10 +43,7 @@ MW_CLASS_TABLE(CGameControlCardCtnNetServerInfo) = {
         SHOWS_BY(SpectatorsCountRatio, GetRatio<&SPlaces::Spectators>),
         SHOWS(Level, CGameCtnNetServerInfo::ServerLevel),
         SHOWS_BY(State, GetState),
-        VALUE(ELadderServerType, LadderServerType, .Access = kRead,
-            .Values = {"", "|ServerLevel|Amateurs place", "|ServerLevel|Serious challengers",
-                       "|ServerLevel|Competitive racers", "|ServerLevel|Pro racing",
-                       "|ServerLevel|Races of champions", "|ServerLevel|Beginners"}, GET(GetLadderServerType)),
+        VALUE(ELadderServerType, LadderServerType, .Access = kRead, GET(GetLadderServerType)),
         ACTION(OnChangeBuddyState),
         ACTION(OnChangeBuddyState_SetBuddy),
         ACTION(OnChangeBuddyState_SetNotBuddy),
@@ -165,11 +162,4 @@ u32 CGameControlCardCtnNetServerInfo::GetState() const
            : IsFavourite()                          ? kFavourite
            : GetOf<&CGameCtnNetServerInfo::EFlag>() ? kMarked
                                                     : kPlain;
-}
-
-auto CGameControlCardCtnNetServerInfo::GetLadderServerType() const -> ELadderServerType
-{
-    constexpr u32 kTypeCount = 7;
-    const u32 type = GetOf<&CGameCtnNetServerInfo::LadderLevelHint>();
-    return ELadderServerType(type < kTypeCount ? type : 0);
 }

@@ -2,6 +2,8 @@
 
 #include "game/cards/card.h"
 #include "game/online/ctn_server_info.h"
+#include "game/online/ladder_server_type.h"
+#include "game/scores/league.h"
 
 // A game server as players find it, or a player who may be on one. Pages that know friends and favourites let players
 // change them here.
@@ -19,7 +21,6 @@ protected:
 
 private:
     using SPlaces = CGameCtnNetServerInfo::SPlaces;
-    enum class ELadderServerType : u32;
     static constexpr bool IsOfPlayers(u32 SPlaces::*count)
     {
         return count == &SPlaces::Players || count == &SPlaces::MaxPlayers;
@@ -47,6 +48,7 @@ private:
     bool IsPrivate() const { return GetDisplayed() && GetDisplayed()->IsPrivate(); }
     bool IsPrivateForSpectator() const { return GetDisplayed() && GetDisplayed()->IsPrivateForSpectator(); }
 
+    CFastStringInt GetPath() const { return MakeDisplayablePath(GetOf<&CGameCtnNetServerInfo::Description>()); }
     CFastStringInt GetName() const { return CFastStringInt(16, u'X'); } // of former screens, which show others now
     CFastStringInt GetHostName() const { return FromUtf8(GetOf<&CGameCtnNetServerInfo::NetHostName>()); }
     CFastString GetPlayersCount() const;
@@ -60,7 +62,10 @@ private:
     u32 GetZero() const { return 0; }
 
     u32 GetState() const;
-    ELadderServerType GetLadderServerType() const;
+    ELadderServerType GetLadderServerType() const
+    {
+        return ToLadderServerType(GetOf<&CGameCtnNetServerInfo::LadderLevelHint>());
+    }
 
     CMwNodRef<CPlugBitmap> Logo, BmpBannerEnv;
     bool m_HasAddress = true; // the last one that was shown

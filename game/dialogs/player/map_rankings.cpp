@@ -5,6 +5,7 @@
 #include "game/application/ctn_app.h"
 #include "game/application/maps/translated.h"
 #include "game/cards/card.h"
+#include "game/current_game.h"
 #include "game/dialogs/card_grid_dialog.h"
 #include "game/dialogs/card_leagues.h"
 #include "game/dialogs/player/zone_grid.h"
@@ -15,6 +16,8 @@
 #include "game/online/official_record.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/identity.h"
+#include "game/profile/profile.h"
+#include "game/scores/known.h"
 #include "game/scores/league.h"
 #include "game/scores/scores.h"
 #include "system/fids.h"
@@ -39,7 +42,8 @@ static FRows MakeRows(std::span<const SRankedPlayer> players, std::string_view o
         if (i == 0 || players[i].Score != players[i - 1].Score) rank = u32(i) + 1;
         const bool isOwn = !ownLogin.empty() && players[i].Login == ownLogin;
         CControlListItem& row = *rows.emplace_back(new CControlListItem);
-        row.StrInt1 = isOwn ? u"$08f" + Widen(Grouped(rank)) + u"$z" : Widen(Grouped(rank));
+        const CFastStringInt text = players[i].Rank.value_or(Widen(Grouped(rank)));
+        row.StrInt1 = isOwn ? u"$08f" + text + u"$z" : text;
         row.StrInt2 = players[i].Name;
         row.NoTextTranslation = true;
         row.StrInt3 = Widen(FormatScoreValue(players[i].Score, isByTime));
@@ -70,13 +74,38 @@ FRows BuildRankings(std::span<const CMwNodRef<CGameHighScore>> best, const SRank
 
 // The dialog.
 
-static std::span<const CMwNodRef<CGameHighScore>> FindScores(const CGameCtnChallengeInfo& map, const CGameLeague* zone)
+struct SListedScores {
+    std::span<const CMwNodRef<CGameHighScore>> Scores = {};
+    bool AreLocal = false; // of the players here, by the names of their profiles
+};
+
+static SListedScores FindScores(const CGameCtnChallengeInfo& map, const CGameLeague* zone)
 {
     const CGameChallengeScores* const records = map.GeneralOfficialScores.Get();
     const auto* const listed = records && zone ? records->FindZone(zone->GetPathAndName()) : nullptr;
-    if (listed) return listed->Scores;
+    if (listed) return { listed->Scores };
     const bool isWhole = !zone || zone->Path.empty();
-    return isWhole ? map.SoloScores : std::span<const CMwNodRef<CGameHighScore>>(); // of the players here
+    return isWhole ? SListedScores{ map.SoloScores, true } : SListedScores();
+}
+
+// The master server tells only his place in the whole world.
+static CFastStringInt FindPlace(const CGameCtnChallengeInfo& map, const CGameLeague& zone)
+{
+    const auto place = map.GeneralOfficialScores->PlaceRecord(zone.GetPathAndName(), map.BestTime);
+    const auto told = zone.Path.empty() ? KnownScore(map.OfficialSecondRankCount) : std::nullopt;
+    if (!place && !told) return {};
+    return Widen(Grouped(place ? place->Place : *told));
+}
+
+static SRankedPlayer FindOwn(const CGameCtnChallengeInfo& map, const CGameLeague* zone, bool isLocal)
+{
+    CGamePlayerProfile* const player = CurrentGame().Profile.Get();
+    if (!player || (!isLocal && !IsOwnTurn())) return {};
+    const CGamePlayerProfileChunk_AccountSettings& account = player->EnsureAccountSettings();
+    if (isLocal) return { player->ProfileName, account.NickName, map.BestTime };
+    const bool isListed = zone && map.GeneralOfficialScores;
+    return { account.OnlineLogin, account.NickName, map.BestTime,
+             isListed ? std::optional(FindPlace(map, *zone)) : std::nullopt };
 }
 
 void CMapRankings::RankingsGrid_Fill()
@@ -85,16 +114,16 @@ void CMapRankings::RankingsGrid_Fill()
     auto* const grid = FindNamed<CGameControlGridCard>(frame, "GridRankings");
     auto* const list = FindNamed<CControlListCard>(frame, "ListRankings");
     const CGameCtnChallengeInfo* const map = m_Question.Map.Get();
-    std::span<const CMwNodRef<CGameHighScore>> scores;
-    if (m_Question.IsOfficial && Menus.App)
-        scores = Menus.App->Recorder->Rankings.Scores;
-    else if (map)
-        scores = FindScores(*map, Menus.Part<CZoneGrid>().ZoneGrid_GetSelected());
-
+    const CGameLeague* const zone = Menus.Part<CZoneGrid>().ZoneGrid_GetSelected();
+    SListedScores listed;
     SRankedPlayer own;
-    const auto* const account = GetOwnAccount();
-    if (account && map && !m_Question.IsOfficial && IsOwnTurn())
-        own = { account->OnlineLogin, account->NickName, map->BestTime };
+    if (m_Question.IsOfficial && Menus.App)
+        listed.Scores = Menus.App->Recorder->Rankings.Scores;
+    else if (map) {
+        listed = FindScores(*map, zone);
+        own = FindOwn(*map, zone, listed.AreLocal);
+    }
+    const auto scores = listed.Scores;
     const size_t room = grid ? grid->GetItemsPerPage() : list ? list->GetPageSize() : 0;
     const FRows rows = BuildRankings(scores, own, !map || map->IsRaceMapType(), room);
     if (grid)

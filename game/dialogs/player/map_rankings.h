@@ -3,6 +3,8 @@
 #include "control/lists/list_item.h"
 #include "game/menus/menus_part.h"
 
+#include <optional>
+
 class CGameHighScore;
 
 // The best players of a map in each zone, and where the player is among them.
@@ -41,6 +43,7 @@ struct SRankedPlayer {
     CFastString Login = {};
     CFastStringInt Name = {};
     u32 Score = 0xFFFFFFFF;
+    std::optional<CFastStringInt> Rank = {}; // where the list holds only the best
 };
 std::vector<CMwNodRef<CControlListItem>> BuildRankings(std::span<const CMwNodRef<CGameHighScore>> best,
                                                        const SRankedPlayer& own, bool isByTime, size_t room);

@@ -86,6 +86,25 @@ TEST_F(MapRankings, AreThoseOfTheChosenZone)
     EXPECT_EQ(Rankings->GetItemCount(), 0u);
 }
 
+// Those here are known by their profiles, whatever accounts they have.
+TEST_F(MapRankings, ThePlayerIsOneOfThoseHere)
+{
+    const CMwNodRef<CGameCtnChallengeInfo> map = new CGameCtnChallengeInfo;
+    map->MapType = u"Race";
+    map->BestTime = 42000;
+    Profile->ProfileName = "a";
+    map->AddSoloScore(u"A", 42000, "a");
+    map->AddSoloScore(u"B", 43000, "b");
+    for (const char* const login : { "", "a.online" }) {
+        Profile->EnsureAccountSettings().OnlineLogin = login;
+        Menus->Part<CMapRankings>().DialogChallengeRankings({ .Map = map });
+        PressOnCard(*Zones, 0);
+        ASSERT_EQ(Rankings->GetItemCount(), 2u) << login;
+        EXPECT_TRUE(static_cast<const CControlListItem*>(Rankings->GetNodToDisplay(0))->IsSelected) << login;
+        Press(Menus->Dialogs, "ButtonOk");
+    }
+}
+
 TEST_F(MapRankings, ZonesAreChosenToBeginWith)
 {
     auto& grid = Menus->Part<CZoneGrid>();

@@ -6,6 +6,7 @@
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
+#include "game/application/maps/map_facts.h"
 #include "game/application/maps/translated.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/online_scores.h"
@@ -26,6 +27,7 @@
 #include "game/online/master_server.h"
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/identity.h"
+#include "game/scores/known.h"
 #include "game/scores/scores.h"
 
 #include <algorithm>
@@ -61,13 +63,6 @@ struct SReward {
     std::vector<CMwNodRef<CControlListItem>> Zones = {}; // the first number is his former rank, the second his own
 };
 
-CGameCtnCampaign* FindCampaign(const CGameCtnApp& app, const CGameCtnChallengeInfo* map)
-{
-    for (const auto& campaign : app.Scores->CollectCampaigns())
-        if (map && campaign->GetMapGlobalIndex(map) >= 0) return campaign.Get();
-    return nullptr;
-}
-
 std::vector<CMwNodRef<CControlListItem>> FindZones(const CGameCtnApp& app, const SReward& reward,
                                                    const CGameCtnCampaign* campaign)
 {
@@ -78,11 +73,12 @@ std::vector<CMwNodRef<CControlListItem>> FindZones(const CGameCtnApp& app, const
         if (!own->SoloRecord) return {};
         return BuildZoneRankingRows(*own->SoloRecord, scores->General->List, 0, u32(reward.FormerScore));
     }
-    const u32 kind = reward.Map ? reward.Map->GetScoreKind() : 0;
-    const auto* const medals = campaign ? own->FindPlayerScores(campaign->CampaignId, kind) : nullptr;
+    const u32 kind = campaign ? CampaignTypeToMapTypeCode(campaign->Type) : 0;
+    const auto* const record = campaign ? own->FindPlayerScores(campaign->CampaignId, kind) : nullptr;
     CGameCampaignScores* const ranked = campaign ? scores->FindCampaign(campaign->CampaignId) : nullptr;
-    if (!medals || !ranked) return {};
-    return BuildZoneRankingRows(*medals, ranked->List, kind, u32(reward.FormerScore));
+    if (!record || !ranked) return {};
+    const s64 medals = KnownScore(record->Value.Current).value_or(0), gain = ranked->IsFixed ? 0 : reward.Gain;
+    return BuildZoneRankingRows(*record, ranked->List, kind, u32(std::max<s64>(medals - gain, 0)));
 }
 
 SReward FindReward(const CGameCtnApp& app, const SRaceSummary& run)
@@ -92,9 +88,10 @@ SReward FindReward(const CGameCtnApp& app, const SRaceSummary& run)
                     .FormerMedal = std::clamp(u32(run.FormerMedal), kLeast, kBest),
                     .Medal = std::clamp(u32(run.Medal), kLeast, kBest),
                     .Map = app.Game.Map ? MapInfoCache().FindByUid(app.Game.Map->Identifier.Id) : nullptr };
-    const CGameCtnCampaign* const campaign = FindCampaign(app, reward.Map.Get());
+    const CMwNodRef<CGameCtnCampaign> campaign =
+        reward.Map ? FindCampaignWithMap(app, reward.Map->MapIdent) : nullptr;
     if (reward.IsSkill) {
-        const auto known = [](u32 points) { return points == kNoScore ? 0 : s64(points); };
+        const auto known = [](u32 points) { return s64(KnownScore(points).value_or(0)); };
         reward.FormerScore = known(run.FormerPoints);
         reward.Gain = known(run.Points) - reward.FormerScore;
     } else {
@@ -103,7 +100,7 @@ SReward FindReward(const CGameCtnApp& app, const SRaceSummary& run)
             reward.FormerScore += count.Counts.NbMedals;
         if (campaign) reward.FormerScore = std::max<s64>(reward.FormerScore - reward.Gain, 0); // it counts already
     }
-    reward.Zones = FindZones(app, reward, campaign);
+    reward.Zones = FindZones(app, reward, campaign.Get());
     return reward;
 }
 
@@ -331,8 +328,8 @@ CMwRoutine CGameCtnApp::DialogEndRaceSummary(SRaceSummary run)
     if (const CFastStringInt victory = DescribeVictory(*this, run); !victory.empty())
         co_await ShowMessage(BasicDialogs, victory);
     if (run.HasReplay && run.HasCustomRankings) co_return;
-    if (!run.HasReplay && run.FormerMedal >= run.Medal) {
-        if (IsPlayMode(LocalGame.Kind) && run.Record < run.FormerRecord)
+    if (!run.HasReplay && std::max(run.FormerMedal, EMedal::Finished) >= run.Medal) { // none: it is not kept
+        if (IsPlayMode(LocalGame.Kind) && run.Medal != EMedal::None && run.Record < run.FormerRecord)
             co_await ShowMessage(BasicDialogs, Translated(u"You set a new personal record!"));
         co_return;
     }

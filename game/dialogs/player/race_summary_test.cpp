@@ -128,7 +128,7 @@ TEST_F(RaceSummary, WhoBeatsAnOpponentSeesHisMedalToo)
 TEST_F(RaceSummary, WithoutAMedalAMessageSaysEnough)
 {
     auto run = kBronze;
-    run.Medal = EMedal::None;
+    run.Medal = EMedal::Finished;
     CMwRoutine summary = Game->DialogEndRaceSummary(run);
     EXPECT_EQ(GoOn(summary), "You set a new personal record!");
     Reply("ButtonOk");

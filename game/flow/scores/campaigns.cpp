@@ -50,22 +50,24 @@ std::vector<SGameMedalCount> CGameOnlineScores::CollectAllCampaignMedalCounters(
 
 // What the player has reached.
 
-static void RefreshCampaignPlayerScores(CGameCampaignsScoresManager& scores, CGameCtnCampaign* campaign)
+void CGameOnlineScores::RefreshCampaignPlayerScores(CGameCtnCampaign& campaign)
 {
+    campaign.UpdateMedals();
     CGamePlayerProfileChunk_GameScores* const own = GetOwnScores();
-    if (!own || !campaign) return;
-    campaign->UpdateMedals();
+    const CGameCampaignScores* const scores =
+        CampaignsScoresManager ? CampaignsScoresManager->FindCampaign(campaign.CampaignId) : nullptr;
+    if (!own || !scores || !IsOwnTurn()) return;
     constexpr u32 kKinds = 8;
     for (u32 kind = 0; kind < kKinds; ++kind) {
-        CGamePlayerOfficialScores* const record = own->FindPlayerScores(campaign->CampaignId, kind);
+        CGamePlayerOfficialScores* const record = own->FindPlayerScores(campaign.CampaignId, kind);
         if (!record) continue;
         RefreshPlayerScoresIdentity(*record);
-        const u32 medals = campaign->CountMedalsForMapType(EMapTypeCode(kind)).NbMedals;
-        if (medals != record->Value.Current) {
+        const u32 medals = CountRankedMedals(campaign, kind);
+        if (!scores->IsFixed && medals != record->Value.Current) {
             record->Value.Set(medals);
             record->Value.Commit();
         }
-        scores.ApplyCampaignPlayerScores(campaign->CampaignId, kind, *record, GetPlayerZones(), true);
+        CampaignsScoresManager->ApplyCampaignPlayerScores(campaign.CampaignId, kind, *record, GetPlayerZones(), true);
     }
 }
 
@@ -90,12 +92,21 @@ static CMwRoutine UpdatePlayerRecords(const CGameCtnApp& app, CMwId id)
 
 // What others have reached.
 
+// The lists of a campaign that has ended stay as they are. Whoever moves, or is the second one here, needs others.
+static bool HasOwnZone(CGameZoneScoresList& list)
+{
+    const auto* const account = GetOwnAccount();
+    const SGameZoneScores* const zone = account ? list.Find(account->OnlinePath) : nullptr;
+    return !account || account->OnlinePath.empty() || (zone && !IsPackedTimeZero(zone->Fetch.FetchDate));
+}
+
 void CGameOnlineScores::RequestCampaignScores(CMwId id)
 {
     if (!IsConnected() || !CampaignsScoresManager) return;
-    if (CampaignsScoresManager->GetCampaign(id).IsFixed) return;
+    CGameCampaignScores& scores = CampaignsScoresManager->GetCampaign(id);
+    if (scores.IsFixed && HasOwnZone(scores.List)) return;
     if (std::ranges::find(*m_Campaigns, id, &SCampaignUpdate::Campaign) != m_Campaigns->end()) return;
-    RefreshCampaignPlayerScores(*CampaignsScoresManager, FindCampaign(m_App, id, true));
+    if (CGameCtnCampaign* const campaign = FindCampaign(m_App, id, true)) RefreshCampaignPlayerScores(*campaign);
     m_Campaigns->push_back({ id, UpdateCampaign(id) });
 }
 
@@ -122,20 +133,20 @@ CMwRoutine CGameOnlineScores::UpdateCampaign(CMwId id)
     if (m_App.Game.MasterServer->HasFeature("OfficialRecords")) {
         co_await UpdatePlayerRecords(m_App, id);
         co_await WaitForOwnTurn();
-        RefreshCampaignPlayerScores(*manager, FindCampaign(m_App, id, true));
+        if (CGameCtnCampaign* const campaign = FindCampaign(m_App, id, true)) RefreshCampaignPlayerScores(*campaign);
         TellMenus();
     }
     while (!mayAsk() || GetSoloRequest().Kinds == 0) co_await NextFrame();
     const SGameScoreRequest what = GetSoloRequest();
     if (!co_await UpdateZoneScores(Downloads, scores.Get(), scores->List,
-                                   { "GetCampaignScores", CGameZoneScoresList::EFile::Campaign, what, GetListedZones(),
+                                   { "GetCampaignScores", CGameZoneScoresList::EFile::Campaign, what, GetPlayerZones(),
                                      id.GetText(), &scores->IsFixed }))
         co_return;
     co_await WaitForOwnTurn();
     if (CGameCtnCampaign* const campaign = FindCampaign(m_App, id, true)) {
         if ((what.Kinds & kSkillScores) != 0) UpdateCampaignSkillPoints(*manager, *campaign);
         if ((what.Kinds & kMedalScores) != 0) UpdateCampaignMedalScores(*manager, *campaign);
-        campaign->UpdateMedals();
+        RefreshCampaignPlayerScores(*campaign);
     }
     SaveCampaignScores();
     TellMenus();

@@ -4,6 +4,7 @@
 #include "core/commands/clock.h"
 #include "game/application/ctn_app.h"
 #include "game/application/online_scores.h"
+#include "game/application/profiles/local_scores.h"
 #include "game/flow/scores/points.h"
 #include "game/map/lists/campaign.h"
 #include "game/online/master_server.h"
@@ -18,19 +19,31 @@ void CGameOnlineScores::AddMapRecordsRequest(CGameCtnChallengeInfo& map)
     if (records->NeedsUpdate(OnlineSettings.MapRecordsAge, OnlineSettings.MapRecordsRetry)) m_Maps.emplace_back(&map);
 }
 
-void ReadPlayerMapScore(const TiXmlElement& entry, CGameCtnChallengeInfo& map)
+static CGameCtnChallengeInfo::SRanking ReadRanking(const TiXmlElement& entry)
 {
     const CXmlFields fields(entry);
     const auto number = [&](const char* name) { return fields.Number(name, kNoScore); };
-    ParsePackedTimeDigits(map.OfficialRecordDate, fields.Text("d"));
-    TakeOwnRanking(map, { .Rank = number("k"),
-                          .SecondRank = number("k2"),
-                          .Record = number("r"),
-                          .Count = number("c"),
-                          .SecondCount = number("c2") });
+    return { .Rank = number("k"),
+             .SecondRank = number("k2"),
+             .Record = number("r"),
+             .Count = number("c"),
+             .SecondCount = number("c2") };
 }
 
-static void ReadMapRecords(const TiXmlElement& entry, CGameCtnChallengeInfo& map)
+static void TakeRanking(const TiXmlElement& entry, CGameCtnChallengeInfo& map,
+                        const CGameCtnChallengeInfo::SRanking& ranking)
+{
+    ParsePackedTimeDigits(map.OfficialRecordDate, CXmlFields(entry).Text("d"));
+    TakeOwnRanking(map, ranking);
+}
+
+void ReadPlayerMapScore(const TiXmlElement& entry, CGameCtnChallengeInfo& map)
+{
+    TakeRanking(entry, map, ReadRanking(entry));
+}
+
+// Answers the points that it tells. The map keeps those that the player's sums hold, until these change with it.
+static std::optional<u32> ReadMapRecords(const TiXmlElement& entry, CGameCtnChallengeInfo& map)
 {
     CGameChallengeScores& records = *map.GeneralOfficialScores;
     records.Zones.clear();
@@ -42,19 +55,28 @@ static void ReadMapRecords(const TiXmlElement& entry, CGameCtnChallengeInfo& map
         for (const TiXmlElement* const score : CGameMasterAnswer::List(*zone, "h"))
             read.Scores.emplace_back(new CGameHighScore)->ReadFromXml(*score);
     }
-    if (const TiXmlElement* const own = entry.FirstChildElement("r")) ReadPlayerMapScore(*own, map);
+    const TiXmlElement* const own = entry.FirstChildElement("r");
+    if (!own) return {};
+    CGameCtnChallengeInfo::SRanking ranking = ReadRanking(*own);
+    ranking.Rank = map.OfficialRank;
+    const u32 told = std::exchange(ranking.Count, map.OfficialRankCount);
+    TakeRanking(*own, map, ranking);
+    return KnownScore(told);
 }
 
 using FMaps = std::vector<CMwNodRef<CGameCtnChallengeInfo>>;
+using FToldPoints = std::vector<std::optional<u32>>; // of each
 
-static CMwRoutineOf<bool> AskForMapRecords(FMaps maps)
+static CMwRoutineOf<bool> AskForMapRecords(FMaps maps, std::shared_ptr<FToldPoints> points)
 {
+    points->resize(maps.size());
     const CMwNodRef<CGameMasterServerRequest> request = new CGameMasterServerRequest(
-        "GetChallengesScoresAndPlayerRecords", {}, [maps](const CGameMasterAnswer& answer) {
+        "GetChallengesScoresAndPlayerRecords", {}, [maps, points](const CGameMasterAnswer& answer) {
             for (const TiXmlElement* const entry : answer.List("m")) {
                 const CFastString uid = CXmlFields(*entry).Text("u");
-                for (const auto& map : maps)
-                    if (map->HasUid(uid) && map->GeneralOfficialScores) ReadMapRecords(*entry, *map);
+                for (size_t i = 0; i < maps.size(); ++i)
+                    if (maps[i]->HasUid(uid) && maps[i]->GeneralOfficialScores)
+                        (*points)[i] = ReadMapRecords(*entry, *maps[i]);
             }
         });
     request->AddList("m", maps, [](const auto& map) {
@@ -75,11 +97,14 @@ CMwRoutine CGameOnlineScores::GetChallengesScoresAndPlayerRecordsRequester()
         const u32 start = MwGetTime(EMwClock::Computer);
         const FMaps maps(m_Maps.begin(),
                          m_Maps.begin() + std::min<size_t>(m_Maps.size(), OnlineSettings.MapRecordsMax));
-        const bool isAnswered = co_await AskForMapRecords(maps);
+        const auto points = std::make_shared<FToldPoints>();
+        const bool isAnswered = co_await AskForMapRecords(maps, points);
         m_Maps.erase(m_Maps.begin(), m_Maps.begin() + maps.size());
         if (isAnswered && CampaignsScoresManager) {
             if (m_App.Game.MasterServer->HasFeature("SoloSkillsScores"))
-                for (const auto& map : maps) UpdateMapSkillPoints(*CampaignsScoresManager, CollectCampaigns(), *map);
+                for (size_t i = 0; i < maps.size(); ++i)
+                    UpdateMapSkillPoints(*CampaignsScoresManager, CollectCampaigns(), *maps[i], (*points)[i]);
+            for (const auto& map : maps) CountMedals(m_App, map.Get()); // he may have won them elsewhere
             SaveCampaignScores();
             TellMenus();
         }

@@ -17,6 +17,7 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/identity.h"
+#include "game/scores/known.h"
 #include "game/scores/league.h"
 #include "game/scores/scores.h"
 
@@ -139,8 +140,8 @@ CMwRoutine ShowPlaygroundResult(CGameCtnApp& app, SPlaygroundResult result)
     if (result.IsNetworkGame && !result.HasReplay) co_return;
     const CGameChallengeScores* const records = result.Map ? result.Map->GeneralOfficialScores.Get() : nullptr;
     const auto* const account = GetOwnAccount();
-    if (u32 place = 0; records && account && IsOwnTurn() && IsOfferedOnline("SoloSkillsScores"))
-        records->PlaceRecordOf(account->OnlineLogin, records->ZoneText, result.Record, &place, &result.FormerRecord);
+    if (records && account && IsOwnTurn() && IsOfferedOnline("SoloSkillsScores") && !KnownScore(result.FormerRecord))
+        result.FormerRecord = records->FindRecordOf(account->OnlineLogin, records->ZoneText);
 
     const CGamePlayerProfileChunk_GameScores* const own = GetOwnScores();
     const u32 points = result.Map && own && own->SoloRecord ? own->SoloRecord->Value.Current : kNoScore;

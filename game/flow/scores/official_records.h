@@ -10,7 +10,7 @@ CMwRoutine OnOfficialRecordEnded(CGameCtnApp& app, CMwNodRef<CGameCtnChallengeIn
 
 // What he has reached, and what it earned him.
 struct SPlaygroundResult {
-    CMwNodRef<CGameCtnChallengeInfo> Map;
+    CMwNodRef<CGameCtnChallengeInfo> Map; // null: he does not have it
     u32 FormerRecord, Record;
     EMedal FormerMedal, Medal;
     bool HasReplay = false; // that he may watch

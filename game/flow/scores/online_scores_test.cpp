@@ -214,6 +214,65 @@ TEST_F(OnlineScores, OfMapsComeAFewAtATime)
     EXPECT_EQ(ask(), std::vector<s64>()) << "within the hour";
 }
 
+// Whoever only looks at a campaign gains nothing.
+TEST_F(OnlineScores, CountEachMapOnce)
+{
+    Offer("SoloSkillsScores");
+    ASSERT_TRUE(Scores.CampaignsScoresManager->SkillComputer->CompileScript("main() { SkillScore = 45; }"));
+    SGameZoneScores& zone = Campaign->CampaignScores->List.Get(u"World|Europe|France");
+    zone.Fetch.Kinds = 3;
+    SetPackedTimeUtcNow(zone.Fetch.ServerDate);
+    CGameCtnChallengeInfo& map = AddMap("M");
+    Scores.TieToPlayer();
+    map.SetOfficialRanking({ .Count = 40 });
+    Campaign->CampaignPlayerScores->Skill.Current = 40;
+    Profile->GameScores->SoloRecord = new CGamePlayerOfficialScores;
+    Profile->GameScores->SoloRecord->Value.Current = 40;
+    Core->SetFixedStep(true, 100);
+    const struct {
+        const char *Record, *Players;
+        u32 Points;
+    } visits[] = { { "<r>900</r><c>40</c>", "5000", 45 },
+                   { "<r>900</r><c>40</c>", "5000", 45 },
+                   { "<r>900</r>", "5000", 45 },
+                   { "<r>2000</r><c>1</c>", "5000", 1 }, // behind the last one who is listed
+                   { "<r>2000</r>", "5000", 1 },
+                   { "<r>2000</r><c>1</c>", "1", 45 } };
+    for (const auto& [record, players, points] : visits) {
+        Server.Answers["GetChallengesScoresAndPlayerRecords"] =
+            std::string("<c><m><i><u>M</u><z><i><k>World</k><c>") + players +
+            "</c><h><i><n>Bob</n><t>1000</t></i></h></i></z><r>" + record + "</r></i></m></c>";
+        map.GeneralOfficialScores->FetchDate = {}; // an hour later
+        Scores.AddMapRecordsRequest(map);
+        Frames(100);
+        EXPECT_EQ(Profile->GameScores->SoloRecord->Value.Current, points) << record;
+        EXPECT_EQ(Campaign->CampaignPlayerScores->Skill.Current, points);
+        EXPECT_EQ(map.OfficialRankCount, points);
+    }
+}
+
+// Of all maps that the campaign has, as soon as he has won them.
+TEST_F(OnlineScores, RankThePlayerByHisMedals)
+{
+    CGameCtnChallengeInfo& map = AddMap("M");
+    map.BronzeTime = 4000, map.SilverTime = 3000, map.GoldTime = 2000, map.AuthorTime = 1000;
+    App->PlayerProfiles = { Profile };
+    for (const auto type : { CGameCtnCampaign::EType::Race, CGameCtnCampaign::EType::Stunts }) {
+        const u32 kind = CampaignTypeToMapTypeCode(type);
+        Campaign->Type = type;
+        Scores.TieToPlayer();
+        Campaign->CampaignScores->List.Get(u"World").Curves = { { kind, { { { 0, 12 }, { 4, 8 } } } } };
+        for (const auto& [medal, rank] : { std::pair(EMedal::Finished, 12u), { EMedal::Author, 8u } }) {
+            Profile->GameScores->Maps.Get(map.MapIdent)->Medal = u32(medal);
+            UpdateChallengeInfoLocalScores(*App, map); // as after each run
+            const CGamePlayerOfficialScores* const record = Profile->GameScores->FindPlayerScores(CMwId("C"), kind);
+            ASSERT_TRUE(record && record->FindZone(u"World"));
+            EXPECT_EQ(record->FindZone(u"World")->GetRank(), rank);
+            EXPECT_EQ(record->FindZone(u"World|Europe")->GetRank(), 0u) << "no list of it has come";
+        }
+    }
+}
+
 // A friend takes his turn while they come.
 TEST_F(OnlineScores, AreThoseOfWhoHasSignedIn)
 {
@@ -269,6 +328,26 @@ TEST_F(OnlineScores, OfCampaignsComeInFiles)
         Frames(100);
         EXPECT_EQ(Server.TakeNames(), expected);
     }
+}
+
+// Their lists stay as they are, but he may have moved.
+TEST_F(OnlineScores, OfCampaignsThatHaveEndedAreThoseOfHisZone)
+{
+    Offer("SoloMedalsScores");
+    Server.Answers["GetCampaignScores"] = Serve("campaign", ZoneFile(CGameZoneScoresList::EFile::Campaign, true));
+    const auto ask = [&] {
+        Scores.RequestCampaignScores(CMwId("C"));
+        Frames(100);
+        return Server.TakeNames().size();
+    };
+    EXPECT_EQ(ask(), 1u);
+    ASSERT_TRUE(Campaign->CampaignScores->IsFixed);
+    EXPECT_EQ(ask(), 0u) << "that of France has not come, and is not asked for again at once";
+    Server.Answers["MoveFromLeague"] = "<c/>";
+    EXPECT_TRUE(Run(LaunchMoveFromLeagueRequest(*App, Client->LeaguesManager->FindRootLeague())));
+    Server.TakeAsked();
+    EXPECT_EQ(ask(), 1u);
+    EXPECT_EQ(ask(), 0u);
 }
 
 TEST_F(OnlineScores, FollowTheNewestScript)

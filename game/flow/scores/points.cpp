@@ -1,6 +1,7 @@
 #include "game/flow/scores/points.h"
 
 #include "game/map/lists/campaign.h"
+#include "game/online/master_server.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/identity.h"
@@ -17,13 +18,25 @@ void TakeOwnRanking(CGameCtnChallengeInfo& map, const CGameCtnChallengeInfo::SRa
     if (CGamePlayerProfileChunk_GameScores* const own = GetOwnScores()) own->RecordMapResult(map);
 }
 
+// Folders of maps are campaigns of no type of their own: all of their maps count.
+u32 CountRankedMedals(const CGameCtnCampaign& campaign, u32 kind)
+{
+    const bool isOwnKind = kind == CampaignTypeToMapTypeCode(campaign.Type);
+    if (!isOwnKind || EMapTypeCode(kind) != EMapTypeCode::Script)
+        return campaign.CountMedalsForMapType(EMapTypeCode(kind)).NbMedals;
+    SMedalCounts counts;
+    for (const CMwNodRef<CGameCtnChallengeGroup>& group : campaign.ChallengeGroups)
+        for (const CMwNodRef<CGameCtnChallengeInfo>& map : group->Maps) counts.CountMedal(map->Medal);
+    return counts.NbMedals;
+}
+
 bool UpdateCampaignMedalScores(CGameCampaignsScoresManager& scores, const CGameCtnCampaign& campaign)
 {
     CGamePlayerProfileChunk_GameScores* const own = GetOwnScores();
     if (!own || !campaign.CampaignScores || !campaign.CampaignPlayerScores) return false;
     if (campaign.CampaignScores->IsFixed) return true;
     const u32 kind = CampaignTypeToMapTypeCode(campaign.Type);
-    const u32 medals = campaign.CountMedalsForMapType(EMapTypeCode(kind)).NbMedals;
+    const u32 medals = CountRankedMedals(campaign, kind);
     SGameScoreValue& value = campaign.CampaignPlayerScores->GetValue(kind);
     CGamePlayerOfficialScores& record = own->GetPlayerScores(campaign.CampaignId, kind);
     RefreshPlayerScoresIdentity(record);
@@ -52,24 +65,22 @@ static bool HasRankings(const CGameCtnCampaign& campaign)
 }
 
 // How many points more the player has on the map than before. Without a result he keeps those he has.
-static s64 UpdateMapSkill(CGameCampaignsScoresManager& scores, CGameCtnChallengeInfo& map)
+static s64 UpdateMapSkill(CGameCampaignsScoresManager& scores, CGameCtnChallengeInfo& map,
+                          std::optional<u32> told = {})
 {
     const CGameChallengeScores* const records = map.GeneralOfficialScores.Get();
-    if (!records || records->Zones.empty() || map.OfficialBestRecord == kNoScore) return 0;
+    if (!records || records->Zones.empty() || !KnownScore(map.OfficialBestRecord)) return 0;
     const u32 formerSkill = map.OfficialRankCount, formerPlace = map.OfficialSecondRankCount;
-    u32 skill = 0, place = 0, sameRecords = 0;
-    if (!scores.ComputeMapSkill(*records, map.OfficialBestRecord, records->ZoneText, &skill) ||
-        !records->PlaceRecord(records->ZoneText, map.OfficialBestRecord, &place, &sameRecords)) {
-        skill = formerSkill;
-        place = formerPlace;
-    }
+    const auto place = records->PlaceRecord(records->ZoneText, map.OfficialBestRecord);
+    u32 skill = 0;
+    if (!scores.ComputeMapSkill(*records, map.OfficialBestRecord, records->ZoneText, &skill))
+        skill = told.value_or(formerSkill);
     TakeOwnRanking(map, { .Rank = formerSkill,
                           .SecondRank = formerPlace,
                           .Record = map.OfficialBestRecord,
                           .Count = skill,
-                          .SecondCount = place });
-    const auto points = [](u32 value) { return value == kNoScore ? 0 : s64(value); };
-    return points(skill) - points(formerSkill);
+                          .SecondCount = place ? place->Place : formerPlace });
+    return s64(KnownScore(skill).value_or(0)) - KnownScore(formerSkill).value_or(0);
 }
 
 static void AddPoints(SGameScoreValue& value, s64 change)
@@ -104,11 +115,15 @@ bool UpdateCampaignSkillPoints(CGameCampaignsScoresManager& scores, const CGameC
 }
 
 bool UpdateMapSkillPoints(CGameCampaignsScoresManager& scores, std::span<const CMwNodRef<CGameCtnCampaign>> campaigns,
-                          CGameCtnChallengeInfo& map)
+                          CGameCtnChallengeInfo& map, std::optional<u32> told)
 {
     const auto campaign =
         std::ranges::find_if(campaigns, [&](const auto& each) { return each && each->GetMapGlobalIndex(&map) >= 0; });
     if (campaign == campaigns.end() || !HasRankings(**campaign)) return false;
-    ApplySkillChange(scores, **campaign, UpdateMapSkill(scores, map));
+    // The sums were told anew: what they hold of its maps is still to come.
+    if (IsOfferedOnline("OfficialRecords") &&
+        GetOwnScores()->NeedsCampaignPlayerRecords((*campaign)->CampaignId, 0))
+        return false;
+    ApplySkillChange(scores, **campaign, UpdateMapSkill(scores, map, told));
     return true;
 }

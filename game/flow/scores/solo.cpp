@@ -136,7 +136,7 @@ CMwRoutine CGameOnlineScores::UpdateSoloScores()
     const CMwNodRef<CGameCampaignsScoresManager> scores = CampaignsScoresManager;
     const bool isNew =
         co_await UpdateZoneScores(Downloads, scores->General.Get(), scores->General->List,
-                                  { "GetGeneralScores", CGameZoneScoresList::EFile::General, what, GetListedZones() });
+                                  { "GetGeneralScores", CGameZoneScoresList::EFile::General, what, GetPlayerZones() });
     scores->ApplyGeneralPlayerScores(GetSoloRecord(*own), GetPlayerZones(), true);
     if (isNew) SaveCampaignScores();
     TellMenus(); // somebody else may have brought the rankings: then his place in them is new

@@ -135,16 +135,20 @@ struct MenuEvening : testing::Test, STitleGame {
         }
         FAIL() << "it is not there: " << GetState();
     }
+    void Serve(const CFastString& request, const std::string& file)
+    {
+        const SSha256 checksum = ComputeSha256(file);
+        Ann.Server.Files["/" + request] = file;
+        Ann.Server.Answers[request] =
+            "<c><d><i><u>" + Ann.Server.Web.GetUrl() + "/" + request + "</u><h>" +
+            BytesToHex({ reinterpret_cast<const char*>(checksum.data()), checksum.size() }) + "</h></i></d></c>";
+    }
     // "Two=500", with 7 players in the world.
     void ServeLadder()
     {
         using namespace std::string_literals;
-        const std::string file = "\5\0\1\0\0\0\5\0\0\0World\7\0\0\0\0\0\0\0\1\0\0\0\3\0\0\0Two\3\0\0\0two\xF4\1\0\0"s;
-        const SSha256 checksum = ComputeSha256(file);
-        Ann.Server.Files["/general"] = file;
-        Ann.Server.Answers["GetGeneralScores"] =
-            "<c><d><i><u>" + Ann.Server.Web.GetUrl() + "/general</u><h>" +
-            BytesToHex({ reinterpret_cast<const char*>(checksum.data()), checksum.size() }) + "</h></i></d></c>";
+        Serve("GetGeneralScores",
+              "\5\0\1\0\0\0\5\0\0\0World\7\0\0\0\0\0\0\0\1\0\0\0\3\0\0\0Two\3\0\0\0two\xF4\1\0\0"s);
     }
     std::string GetRows(const CGameControlGridCard& grid) const
     {
@@ -385,6 +389,78 @@ TEST_F(MenuEvening, RecordsComeToTheMapThatIsMarked)
     EXPECT_EQ(GetRows(*Rankings), "");
     EXPECT_TRUE(Shows(*Rankings, "Two=0:01.00 ")) << GetRows(*Rankings);
     EXPECT_TRUE(Bay->Selected) << "and it stays the marked one";
+}
+
+// She lives in a zone of a zone, and is number 4,000 of 5,000 on Bay. Four medals make her the 8th in the campaign.
+TEST_F(MenuEvening, PlacesAreTheSameEverywhere)
+{
+    Dialogs += "\nFrameDialogReward: Label LabelScore, Label LabelRankInc, Frame FrameRanking";
+    Ann.Server.Answers["GetOnlineProfile"] = "<c><z>World|Europe|France</z></c>";
+    Ann.Server.Answers["Connect"] = R"(<c><l>ann</l><s>S1</s><nv><i><n>SoloSkillsScores</n><v>1</v></i>
+        <i><n>SoloMedalsScores</n><v>1</v></i></nv><dates><so>20121227100509</so></dates></c>)";
+    Ann.Server.Answers["GetPlayerScores"] = "<c/>";
+    CGameControlGridCard* strip = nullptr;
+    OnCreate = [&] {
+        Furnish();
+        strip = &Add<CGameControlGridCard>(
+            Add<CControlFrame>(*Game->Menus->FindPage("FrameSolo"), "FrameScoresMedals"), "GridRankings");
+    };
+    Start();
+    const auto open = [&] {
+        Game->Menus->ShowPage(EMenuPage::Main);
+        Do("MenuDrovaSphere_OnCardSolo");
+    };
+    open();
+    Frames(300);
+    EXPECT_EQ(GetRows(*strip), "") << "no ranking has come";
+
+    const auto number = [](auto value) { return std::string(reinterpret_cast<const char*>(&value), 4); };
+    std::string file = std::string("\x08\0", 2) + number(3u);
+    for (const std::string zone : { "World", "World|Europe", "World|Europe|France" })
+        file += number(u32(zone.size())) + zone + number(5000u) + number(1u) + number(6u) + number(2u) + number(0.f) +
+                number(12u) + number(4.f) + number(8u) + number(0u);
+    Serve("GetCampaignScores", file);
+    std::string best;
+    for (int i = 0; i < 10; ++i) best += "<i><n>Two</n><l>two" + std::to_string(i) + "</l><t>10</t></i>";
+    Ann.Server.Answers["GetChallengesScoresAndPlayerRecords"] =
+        "<c><m><i><u>" + CFastString(Bay->MapIdent.Id.GetText()) + "</u><z><i><k>World</k><c>5000</c><h>" + best +
+        "</h></i></z><r><r>80000</r><c>1</c><c2>4000</c2></r></i></m></c>";
+    const auto letPass = [&] { // an hour
+        CGameCampaignsScoresManager& scores = *Game->Scores->CampaignsScoresManager;
+        for (SGameZoneScores& zone : scores.GetCampaign(Title->Id).List.Zones) zone.Fetch.FailureTime = 0;
+        Bay->GeneralOfficialScores->FetchDate = {};
+        Bay->GeneralOfficialScores->FailureTime = 0;
+    };
+    const auto expectPlaces = [&](const char* place) {
+        letPass();
+        open();
+        const std::string row = std::string("5 000 Players=") + place + ' ';
+        EXPECT_TRUE(Shows(*strip, (row + row + row + row).c_str())) << GetRows(*strip); // the first one comes again
+        Game->Menus->RunAction("MenuSolo_SetModeStart");
+        Click(*Maps, Bay.Get());
+        EXPECT_TRUE(RunUntil([&] { return Rankings->GetItemCount() == 11; })) << GetRows(*Rankings);
+        EXPECT_EQ(static_cast<const CControlListItem&>(*Rankings->GetNodToDisplay(10)).StrInt1, u"$08f4 000$z");
+        EXPECT_EQ(Bay->OfficialSecondRankCount, 4000u);
+        EXPECT_EQ(Game->Game.Profile->GameScores->SoloRecord->Value.Current, 1u);
+    };
+    letPass();
+    open();
+    EXPECT_TRUE(RunUntil([&] { return GetRows(*strip).find("12th") != std::string::npos; })) << GetRows(*strip);
+    Game->Menus->RunAction("MenuSolo_SetModeStart");
+    Click(*Maps, Bay.Get());
+    Frames(5);
+    Click(*Maps, Bay.Get());
+    ASSERT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Playground); })) << GetState();
+    Frames(5);
+    Key(SDL_SCANCODE_UP, true);
+    EXPECT_TRUE(RunUntil([&] { return Game->Menus->Dialogs->IsDisplayed; })) << GetState();
+    Key(SDL_SCANCODE_UP, false);
+    const auto* const gain = FindNamed<CControlLabel>(Game->Menus->Dialogs->GetCurrentFrame(), "LabelRankInc");
+    ASSERT_TRUE(gain);
+    EXPECT_TRUE(RunUntil([&] { return gain->GetText() == u"+4"; })) << ToUtf8(gain->GetText());
+    Do("DialogEndRaceSummary_OnReplay");
+    ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
+    for (int hour = 0; hour < 3; ++hour) expectPlaces("8th");
 }
 
 TEST_F(MenuEvening, TheFormulaForPointsComesWithTheCampaign)

@@ -52,6 +52,8 @@ TEST(ChallengeParameters, ResultsEarnMedals)
                                        { 41u, EMedal::Finished },
                                        { 0xFFFFFFFEu, EMedal::None } })
         EXPECT_EQ(GetRaceMedal(time, { 40, 30, 20, 10 }), medal) << time;
+    constexpr u32 kNone = SMedalTimes::kNone;
+    EXPECT_EQ(GetRaceMedal(10, { kNone, kNone, kNone, kNone }), EMedal::Finished) << "it has no medals";
     EXPECT_EQ(GetPlatformMedal(998, { 10, 5, 1 }), EMedal::Finished);
     EXPECT_EQ(GetPlatformMedal(999, { 10, 5, 1 }), EMedal::None);
     EXPECT_EQ(GetStuntsMedal(450, { 450, 740, 1040, 1234 }), EMedal::Bronze);

@@ -98,7 +98,6 @@ void CGameCtnChallengeInfo::ReadFromFid(CSystemFid& fid)
         CopperPrice = summary.CopperPrice;
         LapRace = summary.IsLapRace;
         CreatedWithEditorSimple = summary.CreatedWithEditorSimple;
-        Unlocked = !summary.NeedUnlock;
         Kind = EMapKind(summary.Kind);
         isRace = summary.MapTypeCode == EMapTypeCode::Race;
     }

@@ -47,6 +47,8 @@ TEST_F(MapInfos, TellWhatTheHeadersSay)
     EXPECT_EQ(info.GetIdName(), "uid1");
     EXPECT_EQ(Member<CFastString>(info, "CollectionName"), "Vorrit");
     EXPECT_EQ(Member<CFastString>(info, "CopperString"), "150C");
+    EXPECT_EQ(Member<CFastStringInt>(info, "NameForUi"), u"$f00Lake") << "nothing could unlock it";
+    info.Unlocked = false;
     EXPECT_EQ(Member<CFastStringInt>(info, "NameForUi"), u"$aaaLake");
     EXPECT_EQ(info.Author.NickName, u"Ada");
     EXPECT_EQ(info.GoldTime, 60000u);

@@ -46,7 +46,7 @@ void CReplayDialogs::SetUpViewReplay(CGameMenuFrame* frame, const CGameCtnReplay
 {
     const bool isRace = replay.Ghosts.size() == 1 && replay.Ghosts[0]->Events.Duration != 0;
     const SControlAvailability seen{ .IsDisabled = replay.IsValidationReplay() };
-    DialogViewReplay_ReplayTime = replay.GetDuration();
+    DialogViewReplay_ReplayTime = seen.IsDisabled ? replay.GetBestTimeAndRespawns().Time : replay.GetDuration();
     BindMenuControls(
         Menus, frame,
         { { "ButtonValidate", "DialogViewReplay_OnValidate", { .IsDisabled = !isRace } },

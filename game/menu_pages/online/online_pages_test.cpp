@@ -514,18 +514,17 @@ TEST_F(OnlinePages, TellWhereThePlayerStands)
     const struct {
         u32 Rank;
         const char16_t* Text;
-        size_t LadderRows;
-    } cases[] = { { 1, u"1st", 2 },   { 2, u"2nd", 2 },     { 3, u"3rd", 2 },        { 11, u"11th", 2 },
-                  { 21, u"21st", 2 }, { 111, u"111th", 2 }, { 1234, u"1 234th", 2 }, { kNoScore, u"Not ranked", 2 },
-                  { 0, u"0th", 0 } };
-    for (const auto& [rank, text, ladderRows] : cases) {
+    } cases[] = { { 1, u"1st" },     { 2, u"2nd" },     { 3, u"3rd" },         { 11, u"11th" },
+                  { 21, u"21st" },   { 111, u"111th" }, { 1234, u"1 234th" },  { kNoScore, u"Not ranked" } };
+    EXPECT_TRUE(ZoneRankings_FillSkillRows().empty()) << "no ranking has come yet";
+    for (const auto& [rank, text] : cases) {
         score.SetRank(rank);
         const FRankingRows rows = ZoneRankings_FillSkillRows();
         ASSERT_EQ(rows.size(), 2u);
         EXPECT_EQ(rows[0]->StrInt3, text);
         EXPECT_EQ(rows[1]->StrInt1, u"World");
         EXPECT_EQ(rows[0]->StrInt2, rank == kNoScore ? u"" : u"4 567 Players");
-        EXPECT_EQ(ZoneRankings_FillLadderRows().size(), ladderRows);
+        EXPECT_EQ(ZoneRankings_FillLadderRows().size(), 2u);
     }
 
     CGameMenuFrame* const page = Menus->FindPage("FrameInternetLeague");

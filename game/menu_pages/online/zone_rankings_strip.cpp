@@ -14,6 +14,7 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/identity.h"
+#include "game/scores/known.h"
 #include "game/scores/league_manager.h"
 #include "plug/file/file_img.h"
 
@@ -39,24 +40,25 @@ static FRankedZones ZoneRankings_CollectZones()
     return zones;
 }
 
-// Zones without a score have no line. The line after the last one looks like the first, to which it jumps back unseen.
-static FRankingRows MakeRankingRows(const CGamePlayerOfficialScores* record, bool isLadder = false)
+// Zones whose ranking has not come have no line. The line after the last one looks like the first, to which it jumps
+// back unseen.
+static FRankingRows MakeRankingRows(const CGamePlayerOfficialScores* record)
 {
     if (!record) return {};
     FRankedZones zones = ZoneRankings_CollectZones();
     std::erase_if(zones, [&](const CMwNodRef<CGameLeague>& zone) {
         const CGameHighScore* const score = record->FindZone(zone->GetPathAndName());
-        return !score || (isLadder && score->GetRank() == 0);
+        return !score || !HasRankingCome(*score);
     });
     if (!zones.empty()) zones.push_back(CMwNodRef(zones.front()));
     FRankingRows rows;
     for (const CMwNodRef<CGameLeague>& zone : zones) {
         const CGameHighScore& score = *record->FindZone(zone->GetPathAndName());
-        const bool isRanked = score.GetRank() != kNoScore;
+        const std::optional<u32> place = GetPlaceOf(score);
         CControlListItem& row = *rows.emplace_back(new CControlListItem);
         row.StrInt1 = zone->Name;
-        if (isRanked) row.StrInt2 = FormatArgs(Translated(u"%1 Players"), { Widen(Grouped(score.Count)) });
-        row.StrInt3 = isRanked ? FormatOrdinal(score.GetRank()) : Translated(u"Not ranked");
+        if (place) row.StrInt2 = FormatArgs(Translated(u"%1 Players"), { Widen(Grouped(score.Count)) });
+        row.StrInt3 = place ? FormatOrdinal(*place) : Translated(u"Not ranked");
         row.Nod1 = zone->GetLogoImage();
     }
     return rows;
@@ -79,7 +81,7 @@ FRankingRows ZoneRankings_FillSkillRows()
 FRankingRows ZoneRankings_FillLadderRows()
 {
     const auto* const scores = GetOwnScores();
-    return MakeRankingRows(scores ? scores->LadderRecord.Get() : nullptr, true);
+    return MakeRankingRows(scores ? scores->LadderRecord.Get() : nullptr);
 }
 
 // The strip.

@@ -183,7 +183,7 @@ void CSoloScores::MenuSolo_FillMedalLadder()
 static void ShowSkillRow(CControlListItem& row, const CGameHighScore& score, const CFastStringInt& name,
                          const CFastString& login)
 {
-    row.StrInt1 = Widen(Grouped(score.GetRank()));
+    row.StrInt1 = score.RankText;
     row.StrInt2 = name;
     row.NoTextTranslation = true;
     row.Str1 = login;
