@@ -424,7 +424,7 @@ TEST_F(MenuEvening, PlacesAreTheSameEverywhere)
     for (int i = 0; i < 10; ++i) best += "<i><n>Two</n><l>two" + std::to_string(i) + "</l><t>10</t></i>";
     Ann.Server.Answers["GetChallengesScoresAndPlayerRecords"] =
         "<c><m><i><u>" + CFastString(Bay->MapIdent.Id.GetText()) + "</u><z><i><k>World</k><c>5000</c><h>" + best +
-        "</h></i></z><r><r>80000</r><c>1</c><c2>4000</c2></r></i></m></c>";
+        "</h></i></z><r><r>100000</r><c>1</c><c2>4000</c2></r></i></m></c>";
     const auto letPass = [&] { // an hour
         CGameCampaignsScoresManager& scores = *Game->Scores->CampaignsScoresManager;
         for (SGameZoneScores& zone : scores.GetCampaign(Title->Id).List.Zones) zone.Fetch.FailureTime = 0;
