@@ -62,8 +62,9 @@ bool WriteReplayOf(CGameCtnChallenge& map, const CFastStringInt& former, const C
     const auto replay = driven ? LoadNodRefFromFid<CGameCtnReplayRecord>(*driven) : nullptr;
     const CMwNodRef<CGameCtnChallenge> course = replay ? replay->GetChallenge() : nullptr;
     if (driven) driven->UnlinkNod();
-    if (!course || course->Identifier.Id == map.Identifier.Id || course->BlocksDigest != GetBlocksDigest(map))
-        return false;
+    if (!course || course->Identifier.Id == map.Identifier.Id) return false;
+    course->Identifier = map.Identifier; // names are numbered in files, those of blocks after these
+    if (GetBlocksDigest(*course) != GetBlocksDigest(map)) return false;
     CSystemFid* const file = UserFolders().FindFid(kAutosavesFolder, name, true);
     replay->SetChallenge(&map);
     if (!file || !CSystemArchiveNod::SaveNodToFid(*file, *replay, kSaveCompressed | kSaveForReading)) return false;

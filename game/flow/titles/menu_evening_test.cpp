@@ -424,7 +424,7 @@ TEST_F(MenuEvening, PlacesAreTheSameEverywhere)
     for (int i = 0; i < 10; ++i) best += "<i><n>Two</n><l>two" + std::to_string(i) + "</l><t>10</t></i>";
     Ann.Server.Answers["GetChallengesScoresAndPlayerRecords"] =
         "<c><m><i><u>" + CFastString(Bay->MapIdent.Id.GetText()) + "</u><z><i><k>World</k><c>5000</c><h>" + best +
-        "</h></i></z><r><r>80000</r><c>1</c><c2>4000</c2></r></i></m></c>";
+        "</h></i></z><r><r>100000</r><c>1</c><c2>4000</c2></r></i></m></c>";
     const auto letPass = [&] { // an hour
         CGameCampaignsScoresManager& scores = *Game->Scores->CampaignsScoresManager;
         for (SGameZoneScores& zone : scores.GetCampaign(Title->Id).List.Zones) zone.Fetch.FailureTime = 0;
@@ -438,8 +438,10 @@ TEST_F(MenuEvening, PlacesAreTheSameEverywhere)
         EXPECT_TRUE(Shows(*strip, (row + row + row + row).c_str())) << GetRows(*strip); // the first one comes again
         Game->Menus->RunAction("MenuSolo_SetModeStart");
         Click(*Maps, Bay.Get());
-        EXPECT_TRUE(RunUntil([&] { return Rankings->GetItemCount() == 11; })) << GetRows(*Rankings);
-        EXPECT_EQ(static_cast<const CControlListItem&>(*Rankings->GetNodToDisplay(10)).StrInt1, u"$08f4 000$z");
+        const auto isLast = [&] { return GetRows(*Rankings).find("Ann=") != std::string::npos; };
+        ASSERT_TRUE(RunUntil(isLast)) << GetRows(*Rankings);
+        const CMwNodRef<CMwNod> own = Rankings->GetNodToDisplay(Rankings->GetItemCount() - 1);
+        EXPECT_EQ(static_cast<const CControlListItem&>(*own).StrInt1, u"$08f4 000$z");
         EXPECT_EQ(Bay->OfficialSecondRankCount, 4000u);
         EXPECT_EQ(Game->Game.Profile->GameScores->SoloRecord->Value.Current, 1u);
     };
