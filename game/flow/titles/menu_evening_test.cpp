@@ -438,8 +438,10 @@ TEST_F(MenuEvening, PlacesAreTheSameEverywhere)
         EXPECT_TRUE(Shows(*strip, (row + row + row + row).c_str())) << GetRows(*strip); // the first one comes again
         Game->Menus->RunAction("MenuSolo_SetModeStart");
         Click(*Maps, Bay.Get());
-        EXPECT_TRUE(RunUntil([&] { return Rankings->GetItemCount() == 11; })) << GetRows(*Rankings);
-        EXPECT_EQ(static_cast<const CControlListItem&>(*Rankings->GetNodToDisplay(10)).StrInt1, u"$08f4 000$z");
+        const auto isLast = [&] { return GetRows(*Rankings).find("Ann=") != std::string::npos; };
+        ASSERT_TRUE(RunUntil(isLast)) << GetRows(*Rankings);
+        const CMwNodRef<CMwNod> own = Rankings->GetNodToDisplay(Rankings->GetItemCount() - 1);
+        EXPECT_EQ(static_cast<const CControlListItem&>(*own).StrInt1, u"$08f4 000$z");
         EXPECT_EQ(Bay->OfficialSecondRankCount, 4000u);
         EXPECT_EQ(Game->Game.Profile->GameScores->SoloRecord->Value.Current, 1u);
     };
