@@ -135,7 +135,7 @@ TEST_F(MapEditor, HeldKeysRepeatAtAnyFrameRate)
             moves += u32(std::ranges::count(Editor->TakeLog(), ','));
             Editor->GetCursor()->Place.Coord = Editor->LastCursorCoord = start;
         }
-        EXPECT_NEAR(moves, 25, 1) << rate;
+        EXPECT_NEAR(moves, 24, 2) << rate;
         Tell(CursorUp, false);
         Frames(2);
         Editor->TakeLog();

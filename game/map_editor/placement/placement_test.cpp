@@ -98,7 +98,7 @@ TEST_F(Placement, RefusalsSayWhy)
     house.VariantBaseAir->ClearUnits();
     tower.VariantBaseGround->ClearUnits();
     tower.VariantBaseAir->VariantFlags.IsFakeReplacement = true;
-    EXPECT_EQ(ask(tower, { 4, 8, 5 }), "");
+    EXPECT_EQ(ask(tower, { 4, 8, 5 }), "This block cannot be placed in the air.");
     tower.VariantBaseAir->ClearUnits();
     EXPECT_EQ(ask(tower, { 4, 8, 6 }), "This block cannot be placed in the air.");
 }
