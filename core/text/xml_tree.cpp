@@ -58,12 +58,25 @@ bool CXmlTree::LoadFromBuffer(CClassicBuffer& buffer)
     return isLoaded;
 }
 
-// Others say so: they are old.
-static bool IsInUtf8(std::string_view text)
+static bool IsCalledUtf8(std::string_view text)
 {
     constexpr size_t kLongest = 200;
-    const std::string_view start = text.substr(0, std::min(text.find("?>"), kLongest));
-    return !MatchWildcard(start, "*<?xml*encoding*", false) || MatchWildcard(start, "*utf*8*", false);
+    return MatchWildcard(text.substr(0, std::min(text.find("?>"), kLongest)), "*<?xml*encoding*utf*8*", false);
+}
+
+// What does not call itself UTF-8 may be old, or have old names in it: these are as they are read elsewhere.
+static CFastString ReadOldLetters(std::string_view text)
+{
+    const auto isAscii = [](char c) { return u8(c) < 128; };
+    CFastString read;
+    for (auto at = text.begin(); at != text.end();) {
+        const auto letters = std::find_if_not(at, text.end(), isAscii);
+        read.append(at, letters);
+        at = std::find_if(letters, text.end(), isAscii);
+        const CFastStringInt known = FromUtf8({ letters, at }); // also of a name that was cut within a letter
+        read += ToUtf8(known.empty() ? FromForeignText({ letters, at }) : known);
+    }
+    return read;
 }
 
 bool CXmlTree::LoadFromMemory(std::string_view text)
@@ -79,7 +92,7 @@ bool CXmlTree::LoadFromMemory(std::string_view text)
         if (clean[i] != '\r' || clean[i + 1] != '\n') clean[size++] = clean[i] == '\r' ? '\n' : clean[i];
     clean.resize(size);
     m_HasUtf8Mark = clean.starts_with(kUtf8Mark);
-    if (!IsInUtf8(clean)) clean = ToUtf8(FromForeignText(clean));
+    if (!IsCalledUtf8(clean)) clean = ReadOldLetters(clean);
     clean.append(4, '\0'); // the parser steps over the first end when a character is cut there
     SetCondenseWhiteSpace(false);
     Parse(clean.c_str(), nullptr, TIXML_ENCODING_UTF8); // in which it writes the letters that are given as numbers

@@ -7,7 +7,9 @@
 #include "net/remote/ipc.h"
 #include "system/engine.h"
 
-// Of the methods: tools see which one they have.
+#include <algorithm>
+
+// Tools say for which version of the methods they were written.
 static constexpr const char* kApiVersions[] = { "2011-08-01", "2011-10-06", "2012-06-19" };
 
 static constexpr u32 kEveryVersion = 255;
@@ -36,6 +38,10 @@ static SRpcPasswords ReadPasswords()
 CGameRemoteControl::CGameRemoteControl(CGameCtnApp& app) : m_App(app)
 {
     RpcDefaultPasswords = ReadPasswords();
+    RpcHooks.FindApiIndex = [](const CFastString& version, SRpcUser&) {
+        const auto found = std::ranges::find(kApiVersions, version, [](const char* each) { return CFastString(each); });
+        return found == std::end(kApiVersions) ? -1 : int(found - kApiVersions);
+    };
     RpcInit();
     RpcRegisterMethod(
         "GetVersion",

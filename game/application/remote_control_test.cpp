@@ -45,8 +45,9 @@ TEST(RemoteControl, TellsTheVersion)
     };
     EXPECT_EQ(getTexts(),
               (std::vector<CFastString>{ "DrovaSphere", "Unassigned", "3.3.0", "2012-12-20-xx_xx", "2011-08-01" }));
-    EXPECT_NE(Call("SetApiVersion", "2011-10-06", user).find("Unknown or unsupported API version."), CFastString::npos);
-    user.ApiIndex = 1;
+    Call("SetApiVersion", "2011-10-06", user);
+    EXPECT_EQ(getTexts().back(), "2011-10-06");
+    Call("SetApiVersion", "2011-10-07", user);
     EXPECT_EQ(getTexts().back(), "2011-10-06");
 }
 

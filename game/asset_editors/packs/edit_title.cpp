@@ -16,6 +16,7 @@
 #include "scene/objects/mobil.h"
 #include "scene/scene3d.h"
 #include "system/engine.h"
+#include "system/file_operations.h"
 #include "system/machine/shell.h"
 #include "system/paths.h"
 
@@ -112,7 +113,10 @@ bool CGameEditorPacks::UpdateTitleDescription()
     for (const CPackContents::SEntry& entry : m_Contents.Extra.Get())
         if (CFastStringInt path; entry.File->GetRelativePath(user, &path))
             files.push_back({ path, entry.IsPublic, !entry.IsVisible });
+    const CFastStringInt path = m_TitleFile->GetFullFileName();
+    const u64 date = GetFileStatus(path).LastWriteTime;
     if (!WriteTitleDescXml(*m_TitleFile, m_Contents.Desc, files)) return false;
+    if (date != 0) SetFileLastWriteTime(path, date); // it tells which pack of the title its folder has been part of
     m_Stored = { m_Contents.Desc, m_Contents.Extra, m_Lost };
     return true;
 }

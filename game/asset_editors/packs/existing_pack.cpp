@@ -98,6 +98,9 @@ CMwRoutine CGameEditorPacks::EditExistingPack(SExistingPack pack)
         co_await ShowMessage(m_Dialogs, FormatArgs(Translated(u"Could not unpack \"$<%1$>\"."), { pack.Name }));
         co_return;
     }
+    const std::vector<CSystemFid*> files = former.ListFiles();
+    const bool hasAll = descriptor && !files.empty() && others.empty() && descriptor->Exists();
+    if (hasAll) TouchFile(descriptor->GetFullFileName()); // the pack is not newer any more
 
     ResetPackInfo();
     ExistingPackId = pack.Id;
@@ -105,7 +108,6 @@ CMwRoutine CGameEditorPacks::EditExistingPack(SExistingPack pack)
     m_Contents.Desc.Desc = pack.Comment;
     m_Contents.Desc.Url = pack.Url;
     m_FormerPack = file;
-    const std::vector<CSystemFid*> files = former.ListFiles();
     if (!descriptor)
         for (CSystemFid* const each : files) m_Contents.Extra.Add(each, false, true);
     m_Stored = { m_Contents.Desc, m_Contents.Extra };

@@ -614,6 +614,11 @@ TEST_F(PackEditor, GoesOnWithATitleAtTwoComputers)
         EXPECT_EQ(List(u"Packs\\" + packName), all);
 
         moveTo("first", "second");
+        ComeBackNextDay();
+        ChooseExisting(); // the game has not fetched that so far
+        WriteMember(GetEditor(), "PackInfo_Comment", CFastStringInt(u"Fast"));
+        FindControlByName(GetCard(), "CardBack")->OnAction();
+        for (int i = 0; i < 5; ++i) Step();
         fetch("second");
         ComeBackNextDay();
         ChooseExisting();
@@ -626,6 +631,7 @@ TEST_F(PackEditor, GoesOnWithATitleAtTwoComputers)
             EXPECT_EQ(Files.Disk.Read(file), "first") << "nobody has touched it";
             std::filesystem::remove(Files.Disk.Host / file);
         }
+        std::filesystem::remove(Files.Disk.Host / ("user/Packs/" + id + "/DrovaSphereTitle.xml"));
         ComeBackNextDay();
         ChooseExisting();
         EXPECT_FALSE(Dialogs->IsDialogShown()) << GetMessage();
