@@ -12,12 +12,12 @@
 static void ImportObjects(CFastStringInt pattern, CCommandResult& result)
 {
     std::ranges::replace(pattern, u'/', u'\\');
-    CFastStringInt folder = PathGetFolder(pattern);
-    const CFastStringInt name = PathGetFileName(pattern);
+    const CFastStringInt folder = PathGetFolder(pattern), name = PathGetFileName(pattern);
     CSystemFids* const work = CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(kWorkFolder);
     if (work) work->Browse(true); // items are known by the names that their folders have on the disk
     const CSystemFids* const found = work ? work->GetFolderByPath(folder) : nullptr;
-    if (found) found->GetDirNameRelativeTo(*work, &folder);
+    CFastStringInt place;
+    if (found) found->GetDirNameRelativeTo(*work, &place);
     const auto names = found ? FindSources(found->GetFullDirName(), name, result) : std::nullopt;
     if (!names || names->empty()) {
         Note("Looked for " + ToUtf8(name) + " in " +
@@ -28,7 +28,7 @@ static void ImportObjects(CFastStringInt pattern, CCommandResult& result)
     CImportRun run;
     for (const CFastStringInt& file : *names) {
         CFastStringInt message;
-        const bool isDone = ImportObject(folder + file, run, &message);
+        const bool isDone = ImportObject(place + file, run, &message);
         result.Append(FormatArgs("%1 : %2\r\n", { folder + file, message }), !isDone);
     }
 }

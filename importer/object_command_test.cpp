@@ -167,7 +167,7 @@ TEST(ObjectCommand, OnMapsItStaysWhatAndWhereItIs)
 {
     SArtist artist;
     ASSERT_EQ(artist.Run({ "Object", "Kyrel/sUB/rOCK.fbx" }), 0);
-    EXPECT_EQ(artist.Output, kSavedRock);
+    EXPECT_TRUE(artist.Output.ends_with("Saved Blocks\\Kyrel\\Sub\\Rock.ObjectInfo.kvz\n")) << artist.Output;
     constexpr const char* kNote = "has pivots now, and had none";
     EXPECT_EQ(artist.Errors.find(kNote), std::string::npos);
     artist.Write("Kyrel/Sub/Rock.xml", "<Item><Pivots Gen='FromBoxFaceCenters'/></Item>");

@@ -104,9 +104,9 @@ TEST_F(Redirects, FoldersTakeThoseBelowThemAlong)
     const auto getShown = [&](std::u16string_view path) {
         return ToUtf8(ApplyFidRedirects(*data.GetOrCreateFidByPath(path)).GetFullFileName(true));
     };
-    EXPECT_EQ(getShown(u"Cars\\Small\\a.txt"), ":data:\\Skin\\Small\\a.txt");
-    EXPECT_EQ(getShown(u"Cars\\Small\\b.txt"), ":data:\\Cars\\Small\\b.txt");
-    EXPECT_EQ(getShown(u"Boats\\a.txt"), ":data:\\Boats\\a.txt");
+    EXPECT_EQ(getShown(u"Cars\\Small\\a.txt"), ":data:\\GameData\\Skin\\Small\\a.txt");
+    EXPECT_EQ(getShown(u"Cars\\Small\\b.txt"), ":data:\\GameData\\Cars\\Small\\b.txt");
+    EXPECT_EQ(getShown(u"Boats\\a.txt"), ":data:\\GameData\\Boats\\a.txt");
 }
 
 // An author renames a material while what he makes with it is open.

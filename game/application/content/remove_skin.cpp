@@ -25,10 +25,14 @@ CMwRoutine RemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 
     article->RemoveSkin(*skin);
     for (int frame = 0; frame < 2; ++frame) co_await NextFrame(); // whoever shows it lets go
     app.UpdatePacksAvailabilityAndUse(true);
-    if (!file || DeleteFileAndForget(*file))
-        skin->ClearLocator(); // which would list it again
-    else
+    if (file && !DeleteFileAndForget(*file)) {
         article->AddSkin(*skin);
+        co_return;
+    }
+    // What tells its address would list it again.
+    if (!skin->LocatorFid && file && file->Folder)
+        skin->LocatorFid = file->Folder->GetFidByPath(file->FileName + u".loc");
+    skin->ClearLocator();
 }
 
 void LaunchRemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 index, bool isQuiet)

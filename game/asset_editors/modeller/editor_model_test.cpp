@@ -507,7 +507,7 @@ TEST(Modeller, LargeMeshesHaveAllTheirMarks)
     for (const auto& mobil : stage.Scene->Mobils)
         for (const CPlugTree* tree : mobil->GetTree()->GetHierarchy())
             if (tree->Visual && tree->Visual->IsKindOf(ClassIdOf<CPlugVisualIndexedLines>))
-                lineCount += tree->Visual->GetIndexCount() / 2;
+                lineCount += static_cast<CPlugVisualIndexedLines&>(*tree->Visual).GetIndexArray().size() / 2;
     EXPECT_GT(lineCount, edgeCount);
 }
 

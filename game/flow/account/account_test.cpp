@@ -232,16 +232,19 @@ TEST_F(Account, FriendsAreThoseOfTheServer)
 TEST_F(Account, SkinsGoWithTheirAddresses)
 {
     Packs.SetStdFolders(UserFolders());
-    for (const char* const name : { "Own.tga", "Own.tga.loc", "Far.tga.loc" })
-        Files.Disk.Write("user/Skins/" + std::string(name), "http://example.org/a.tga");
+    for (const char* const name : { "Default.tga", "Skins/Own.tga", "Skins/Own.tga.loc", "Skins/Far.tga.loc" })
+        Files.Disk.Write("user/" + std::string(name), "http://example.org/a.tga");
     const CMwNodRef<CGameCtnArticle> sign = new CGameCtnArticle;
+    sign->AddSkin(Packs.GetPackDescForFid(GetUserFile(u"Default.tga")));
     for (const char16_t* const name : { u"Own.tga", u"Far.tga.loc" }) {
         sign->AddSkin(*GetMediaPackDesc(GetUserFile(CFastStringInt(u"Skins\\") + name)));
-        LaunchRemoveSkin(*Player, sign, 0, true);
+        ASSERT_EQ(sign->SkinPackDescs.size(), 2u);
+        LaunchRemoveSkin(*Player, sign, 1, true);
         for (int i = 0; i < 5; ++i) Frame();
-        EXPECT_TRUE(sign->SkinPackDescs.empty());
+        EXPECT_EQ(sign->SkinPackDescs.size(), 1u);
     }
-    EXPECT_TRUE(std::filesystem::is_empty(Files.Disk.Host / "user/Skins"));
+    for (const char* const name : { "Own.tga", "Own.tga.loc", "Far.tga.loc" })
+        EXPECT_FALSE(std::filesystem::exists(Files.Disk.Host / "user/Skins" / name)) << name;
 }
 
 TEST_F(Account, EndsWithTheApplication)
