@@ -294,7 +294,7 @@ void CGameMapContent::OnFiles(CClassicArchive& archive)
     constexpr size_t kMostParts = 1000;
     std::vector<u8> bytes = archive.ReadBlock(archive.Buffer->GetSize() - archive.Buffer->GetPosition());
     if (bytes.empty()) return;
-    if (!(bytes[0] & kGoesOn)) m_Unread.clear(); // it replaces the last one
+    if (!(bytes[0] & (kGoesOn | kIsOnlyNext))) m_Unread.clear(); // it replaces the last one
     if (m_Unread.size() < kMostParts)
         m_Unread.push_back({ std::move(bytes), m_Session.ServerInfo->ChallengeSequenceNumber });
 }
