@@ -73,7 +73,8 @@ static CFastString ReadOldLetters(std::string_view text)
         const auto letters = std::find_if_not(at, text.end(), isAscii);
         read.append(at, letters);
         at = std::find_if(letters, text.end(), isAscii);
-        read += ToUtf8(FromForeignText({ letters, at }));
+        const CFastStringInt known = FromUtf8({ letters, at }); // also of a name that was cut within a letter
+        read += ToUtf8(known.empty() ? FromForeignText({ letters, at }) : known);
     }
     return read;
 }

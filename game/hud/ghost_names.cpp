@@ -15,6 +15,8 @@
 #include "scene/sector.h"
 #include "system/packs/pack_desc.h"
 
+#include <algorithm>
+
 CGhostNames::CGhostNames(CGameScene& game, CGameCamera& camera, CPlugFont* font)
     : CGameHud3d(*game.GetScene()), m_Game(&game), m_Camera(&camera),
       m_ShowCommand(new CMwCmdFastCall(MwBind<&CGhostNames::Show>(*this)))
@@ -32,41 +34,41 @@ CGhostNames::~CGhostNames()
     if (m_Camera) m_Camera->SceneCamera->RemoveOverlay(GetOverlay());
 }
 
+// Names and pictures change, or come later than their owners.
 void CGhostNames::Show()
 {
     if (!m_Game || !m_Camera) return;
     for (SName& name : m_Names) name.IsThere = false;
     if (m_Game->Ghosts)
         for (const CMwNodRef<CGameCtnGhost>& ghost : m_Game->Ghosts->GetGhosts()) {
-            SHud3dMarker* const label =
-                AddName(*ghost, ghost->SceneGhost ? ghost->SceneGhost->SceneMobil.Get() : nullptr);
-            if (!label) continue;
-            label->Text = ghost->Driver.Nickname;
-            const bool isShown = PlayerServices.ShowsAvatars();
-            if (const auto avatar = isShown ? PlayerServices.FindAvatar(ghost->Driver.AvatarName) : nullptr)
-                label->Avatar = avatar->GetImage(CGameAvatar::Normal);
+            SName* const name = FindName(*ghost, ghost->SceneGhost ? ghost->SceneGhost->SceneMobil.Get() : nullptr);
+            if (!name) continue;
+            name->Label->Text = ghost->Driver.Nickname;
+            if (!name->Avatar) name->Avatar = PlayerServices.FindAvatar(ghost->Driver.AvatarName);
         }
     for (const auto& driver : Drivers) {
         const CGamePlayerInfo* const user = driver ? driver->GetUser() : nullptr;
-        SHud3dMarker* const label = user && driver->Mobil ? AddName(*driver, driver->Mobil->SceneMobil.Get()) : nullptr;
-        if (!label) continue;
-        label->Text = user->Name;
-        if (user->Avatar && PlayerServices.ShowsAvatars()) label->Avatar = user->Avatar->GetImage(CGameAvatar::Normal);
+        SName* const name = user && driver->Mobil ? FindName(*driver, driver->Mobil->SceneMobil.Get()) : nullptr;
+        if (!name) continue;
+        name->Label->Text = user->Name;
+        name->Avatar = user->Avatar;
     }
     std::erase_if(m_Names, [this](const SName& name) {
         if (!name.IsThere) RemoveObjectMarker(*name.Label);
         return !name.IsThere;
     });
+    const bool isPictured = PlayerServices.ShowsAvatars();
+    for (SName& name : m_Names)
+        name.Label->Avatar = isPictured && *name.Avatar ? (*name.Avatar)->GetImage(CGameAvatar::Normal) : nullptr;
     Update(*m_Camera->SceneCamera);
 }
 
-SHud3dMarker* CGhostNames::AddName(CMwNod& who, CSceneMobil* mobil)
+CGhostNames::SName* CGhostNames::FindName(CMwNod& who, CSceneMobil* mobil)
 {
     if (!mobil || !mobil->IsInScene) return nullptr;
-    for (SName& name : m_Names)
-        if (name.Who.Get() == &who && name.Label->Mobil.Get() == mobil) {
-            name.IsThere = true;
-            return nullptr;
-        }
-    return m_Names.emplace_back(SName{ &who, &AddObjectMarker(*mobil), true }).Label;
+    const auto isHis = [&](const SName& name) { return name.Who.Get() == &who && name.Label->Mobil.Get() == mobil; };
+    const auto known = std::ranges::find_if(m_Names, isHis);
+    SName& name = known != m_Names.end() ? *known : m_Names.emplace_back(SName{ &who, &AddObjectMarker(*mobil) });
+    name.IsThere = true;
+    return &name;
 }

@@ -2,6 +2,7 @@
 
 #include "game/hud/hud3d.h"
 
+class CGameAvatar;
 class CGameCamera;
 class CGamePlayer;
 class CGameScene;
@@ -16,16 +17,18 @@ public:
     std::vector<CMwNodLink<CGamePlayer>> Drivers; // of whom the owner tells in each frame
 
 private:
+    struct SName {
+        CMwNodRef<CMwNod> Who;
+        SHud3dMarker* Label;
+        std::optional<CMwNodRef<CGameAvatar>> Avatar = {}; // once it has been looked for
+        bool IsThere = false;                              // in this frame
+    };
+
     void Show();
-    SHud3dMarker* AddName(CMwNod& who, CSceneMobil* mobil); // null: he has one, or is not there
+    SName* FindName(CMwNod& who, CSceneMobil* mobil); // a new one, if need be; null where he is not there
 
     const CMwNodLink<CGameScene> m_Game;
     const CMwNodLink<CGameCamera> m_Camera;
     const CMwNodRef<CMwCmdFastCall> m_ShowCommand;
-    struct SName {
-        CMwNodRef<CMwNod> Who;
-        SHud3dMarker* Label;
-        bool IsThere; // in this frame
-    };
     std::vector<SName> m_Names;
 };

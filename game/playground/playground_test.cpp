@@ -15,6 +15,8 @@
 #include "game/hud/ui_config_mgr.h"
 #include "game/map/decoration/audio.h"
 #include "game/play_actions.h"
+#include "game/players/avatar.h"
+#include "game/players/player_services.h"
 #include "game/players/team_profile.h"
 #include "game/playground/analyzer.h"
 #include "game/playground/chat.h"
@@ -459,6 +461,11 @@ TEST_F(Playground, GhostsHaveNames)
     SceneGhostServices.CreateMobil = [&](auto&&...) {
         return isCar ? CMwNodRef<CSceneMobil>(CTestPlayground::NewCar().Get()) : NewMobil();
     };
+    const CMwNodRef<CPlugBitmap> picture = new CPlugBitmap;
+    picture->InitAsGenerated(4, 4, EPlugImgFormat::Bgra, 4);
+    Game->Game.DefaultAvatar = picture.Get();
+    const auto findAvatar = std::exchange(PlayerServices.FindAvatar,
+                                          [](auto&&...) { return CGameAvatar::CreateFromPack(nullptr); });
     const CMwNodRef<CGameCtnGhost> best = new CGameCtnGhost;
     best->Driver.Nickname = u"Bob";
     CGameScene& scene = *Game->GameScene;
@@ -480,11 +487,19 @@ TEST_F(Playground, GhostsHaveNames)
             Press(SDL_SCANCODE_GRAVE);
             EXPECT_EQ(count(), shown);
         }
+        // Who has no name has a picture, as long as the player wants to see some.
+        const CFastStringInt name = std::exchange(ghost.Driver.Nickname, u"");
+        for (const bool isPictured : { false, true, false, true }) {
+            Profile->GetGameSettings().EnableAvatars = isPictured;
+            EXPECT_EQ(count(), isPictured);
+        }
+        ghost.Driver.Nickname = name;
         ghost.RemoveFromScene();
         EXPECT_EQ(count(), 0u);
         if (!isCar) break;
     }
     SceneGhostServices = former;
+    PlayerServices.FindAvatar = findAvatar;
 }
 
 TEST_F(Playground, ThePlayerPausesAndQuits)

@@ -197,7 +197,7 @@ void SVehicleVis::Update(u32 now, float dt)
         if (Display.HasSounds)
             m_Sounds->Update({ CurState, m_PhyModel.Get(), m_Mobil, now, dt, !isStale, m_IsExtrapolated }, m_Impacts);
         else
-            m_Sounds->Stop();
+            m_Sounds->Stop(), m_Impacts.ClearLevels(); // what nobody hears is no news later
     }
     RefillHorn(now);
     if (m_VisDyna && m_Params.DetailLevel >= 1)
