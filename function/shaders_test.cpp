@@ -210,3 +210,15 @@ TEST(FuncShaders, HoldNeitherThemselvesNorOneTwice)
     EXPECT_EQ(outer->FuncShaders[0].Get(), funcs.Get());
     EXPECT_EQ(funcs->FuncShaders[0].Get(), layer.Get());
 }
+
+// As tools put them there, and files have them.
+TEST(FuncShaders, ListsWithinAListGiveItTheirFunctions)
+{
+    const CMwNodRef<CFuncShaders> outer(new CFuncShaders), inner(new CFuncShaders);
+    inner->AddFunc(new CFuncShaderFxFactor);
+    for (int i = 0; i < 2; ++i) outer->FuncShaders.emplace_back(inner.Get());
+    CFuncShaders loaded;
+    ASSERT_TRUE(Load(loaded, Save(*outer)));
+    ASSERT_EQ(loaded.FuncShaders.size(), 1u);
+    EXPECT_TRUE(loaded.FuncShaders[0]->IsKindOf(ClassIdOf<CFuncShaderFxFactor>));
+}

@@ -33,6 +33,12 @@ TEST(GmSurfContact, MovesTheFirstOutOfTheSecond)
     const GmSurfConvexPolyhedron prism;
     GmSurfVCylinder cylinder;
     const auto mesh = MakeTriangle(10);
+    GmIso4 mirror;
+    mirror.RotL1C1 = -1;
+    const GmSurfMesh::SPlacedMesh placed[] = { { mesh.get(), mirror } };
+    GmSurfMesh mirrored;
+    mirrored.BuildFromPlaced(placed);
+    mirrored.SetSurfaceId(0);
     const struct {
         const char* Name;
         const GmSurf &First, &Second;
@@ -54,6 +60,8 @@ TEST(GmSurfContact, MovesTheFirstOutOfTheSecond)
         { "at a corner", sphere, *mesh, { -0.6f, 0.6f, -0.2f }, { 0, 0.0882f, 0 }, { 0.0882f, -0.0882f, 0.0294f } },
         { "spheres on a triangle", spheres, *mesh, { 2, 0.75f, 2 }, { 0, 0.25f, 0 }, { 2, -0.25f, 2 } },
         { "ellipsoid on a triangle", ellipsoid, *mesh, { 2, 0.75f, 2 }, { 0, 0.25f, 0 }, { 2, -0.25f, 2 } },
+        { "above a mirrored one", sphere, mirrored, { -2, 0.5f, 2 }, { 0, 0.5f, 0 }, { -2, -0.5f, 2 } },
+        { "ellipsoid on a mirrored one", ellipsoid, mirrored, { -2, 0.75f, 2 }, { 0, 0.25f, 0 }, { -2, -0.25f, 2 } },
         { "box on a triangle", box, *mesh, { 2, 0.4f, 2 }, { 0, 0.1001f, 0 }, { 2, 0.4f, 2 } },
         { "prism on a triangle", prism, *mesh, { 2, -0.1f, 2 }, { 0, 0.1001f, 0 }, { 2, -0.1f, 2 } },
         { "kinds that never meet", ellipsoid, box, {}, {}, {} },
