@@ -46,6 +46,7 @@ struct SPackedFiles {
         const CMwNodRef<CGameCtnChallenge> map = environment.NewMap();
         map->ChallengeParameters->MapType = u"Race";
         map->CreateUid();
+        map->SetAuthorResult(60'000, 0);
         EXPECT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Bay.Map.Kvz", *map, &user));
         for (const char* const name : { "Desert", "Oasis" }) {
             SDrovaTitleDesc desc;
