@@ -2,9 +2,12 @@
 
 #include "core/text/encode.h"
 #include "game/application/maps/map_facts.h"
+#include "game/map/document/challenge.h"
 #include "game/user_folders.h"
 #include "system/file_operations.h"
 #include "system/paths.h"
+
+#include <utility>
 
 static CFastStringInt GetFolder()
 {
@@ -20,7 +23,10 @@ CFastStringInt GetDefaultGhostFileName(std::u16string_view mapName, bool isInter
 
 CMwId GetCourseTag(CGameCtnChallenge& map)
 {
+    // Names are numbered in files, those of blocks after the map's id, which a new one does not have yet.
+    const CMwId id = std::exchange(map.Identifier.Id, CMwId("Course"));
     const SMd5 digest = GetBlocksDigest(map);
+    map.Identifier.Id = id;
     return CMwId(BytesToHex({ reinterpret_cast<const char*>(digest.data()), digest.size() }));
 }
 

@@ -9,8 +9,6 @@
 #include "system/fids.h"
 #include "system/paths.h"
 
-#include <algorithm>
-
 CFastStringInt GetDefaultReplayName(const CGameCtnApp& app, std::u16string_view mapName)
 {
     const CFastString player = app.Game.Profile ? app.Game.Profile->ProfileName : CFastString();

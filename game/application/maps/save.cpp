@@ -56,13 +56,14 @@ private:
 constexpr s32 kAutosavesFolder = 7;
 
 // What its maker has driven before he saved it is of a map that nobody knows. False: it was on another course.
-bool WriteReplayOf(CGameCtnChallenge& map, const CFastStringInt& former, const CFastStringInt& name)
+bool WriteReplayOf(CGameCtnChallenge& map, CMwId formerId, const CFastStringInt& former, const CFastStringInt& name)
 {
     CSystemFid* const driven = UserFolders().FindFid(kAutosavesFolder, former);
     const auto replay = driven ? LoadNodRefFromFid<CGameCtnReplayRecord>(*driven) : nullptr;
     const CMwNodRef<CGameCtnChallenge> course = replay ? replay->GetChallenge() : nullptr;
     if (driven) driven->UnlinkNod();
-    if (!course || course->Identifier.Id == map.Identifier.Id) return false;
+    if (!course || course->Identifier.Id != formerId) return false; // another map may have had its name
+    if (course->AnchoredObjects.size() != map.AnchoredObjects.size()) return false;
     course->Identifier = map.Identifier; // names are numbered in files, those of blocks after these
     if (GetBlocksDigest(*course) != GetBlocksDigest(map)) return false;
     CSystemFid* const file = UserFolders().FindFid(kAutosavesFolder, name, true);
@@ -74,13 +75,15 @@ bool WriteReplayOf(CGameCtnChallenge& map, const CFastStringInt& former, const C
 }
 
 // Files that go by the name of the map do so from now on.
-void FollowNewName(const CGameCtnApp& app, CGameCtnChallenge& map, const CFastStringInt& formerName, CMwId formerId)
+void FollowNewName(const CGameCtnApp& app, CGameCtnChallenge& map, const CFastStringInt& formerName, CMwId formerId,
+                   bool isCopy)
 {
     KeepDefaultGhosts(formerName, map.MapName);
     const CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kAutosavesFolder);
     const CFastStringInt former = GetDefaultReplayName(app, formerName), name = GetDefaultReplayName(app, map.MapName);
     if (formerName.empty() || !folder || !FileExists(folder->GetFullDirName() + former)) return;
-    if (formerId != map.Identifier.Id && WriteReplayOf(map, former, name)) return;
+    const bool isNeeded = isCopy && former == name; // by the map that stays
+    if (formerId != map.Identifier.Id && !isNeeded && WriteReplayOf(map, formerId, former, name)) return;
     if (former != name)
         CopyFileEnsuringFolder(folder->GetFullDirName() + former, folder->GetFullDirName() + name, true);
 }
@@ -110,6 +113,7 @@ bool WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const 
     const bool wasThere = file.Exists();
     const CFastStringInt formerName = map.MapName;
     const CMwId formerId = map.Identifier.Id;
+    const bool isCopy = formerId.IsAssigned() && map.Fid != &file;
     CFormerIdentity former(map);
     const bool isRenamed = !formerName.empty() && formerName != save.Name;
     map.MapName = save.Name;
@@ -117,7 +121,7 @@ bool WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const 
     ChooseIdentity(app, map, file, isRenamed);
     if (!CSystemArchiveNod::SaveNodToFid(file, map)) return false;
     former.Forget();
-    FollowNewName(app, map, formerName, formerId);
+    FollowNewName(app, map, formerName, formerId, isCopy);
     if (!save.IsSilent) map.IsModified = false;
     NoteSaved(app, map, file);
     CGamePlayerProfile* const profile = app.Game.Profile.Get();

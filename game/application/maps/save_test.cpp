@@ -165,6 +165,35 @@ TEST_F(SaveChallengeTest, TheReplayOfItsMakerIsOfTheSavedMap)
     }
 }
 
+TEST_F(SaveChallengeTest, AReplayFollowsItsMapButNoCopy)
+{
+    const auto find = [&] { return UserFolders().FindFid(7, GetDefaultReplayName(*App, u"A"), true); };
+    const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
+    replay->SetChallenge(Map.Get());
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*find(), *replay, kSaveForReading));
+    find()->UnlinkNod();
+    for (const char16_t* const folder : { u"", u"Copies" }) {
+        const bool isCopy = *folder != 0;
+        const CMwId former = Map->Identifier.Id;
+        Map->IsCourseModified = true;
+        EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = u"A", .Folder = folder, .IsSilent = true })));
+        EXPECT_NE(Map->Identifier.Id, former);
+        const auto kept = LoadNodRefFromFid<CGameCtnReplayRecord>(*find());
+        ASSERT_TRUE(kept);
+        EXPECT_EQ(kept->Map.GetSummary().Identifier.Id, isCopy ? former : Map->Identifier.Id);
+        find()->UnlinkNod();
+    }
+}
+
+TEST_F(SaveChallengeTest, TheFirstSaveLeavesTheCourseAsItIs)
+{
+    AddBlock(*Map, CMwId("House"), { 3, 2, 3 });
+    Map->Identifier.Id = {};
+    const CMwId driven = GetCourseTag(*Map);
+    EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = u"New" })));
+    EXPECT_EQ(GetCourseTag(*Map), driven);
+}
+
 // As long as the map is not saved, it is one of those that go.
 TEST_F(SaveChallengeTest, KeepsTheGhostOfItsCutScenes)
 {
