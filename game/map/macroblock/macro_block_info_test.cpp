@@ -9,6 +9,7 @@
 #include "game/map/blocks/block_skin.h"
 #include "game/map/object_info.h"
 #include "game/map/terrain/zone_transition.h"
+#include "plug/character/char_phy_special_property.h"
 #include "plug/shading/decals/decal_model.h"
 #include "plug/traffic/spline_3d.h"
 #include "script/traits/containers.h"
@@ -244,6 +245,8 @@ TEST(MacroBlock, IsMirroredWhole)
     original.Items[0].Roll = .125f;
     original.Items.push_back({ .Ident = lamp->Ident });
     original.ItemLinks.push_back({ 0, 1 });
+    original.Blocks[0].CharPhyProperty = new CPlugCharPhySpecialProperty;
+    original.Blocks[0].CharPhyProperty->JumpPadDestinationOffset = { 7, 5, 3 };
     original.OutOfZoneOrigin = { 10, 0, 0 };
     original.OutOfZoneVolume.Boxes.push_back({ { 30, 0, 0 }, { 32, 0, 0 } });
     EXPECT_FALSE(original.CreateSymmetrical()) << "not connected";
@@ -254,6 +257,8 @@ TEST(MacroBlock, IsMirroredWhole)
     ASSERT_TRUE(mirrored);
     EXPECT_EQ(mirrored->Name, u"Town_Sym");
     EXPECT_EQ(mirrored->ItemLinks, original.ItemLinks);
+    ASSERT_TRUE(mirrored->Blocks[0].CharPhyProperty);
+    EXPECT_EQ(mirrored->Blocks[0].CharPhyProperty->JumpPadDestinationOffset, (GmVec3{ -7, 5, 3 }));
     EXPECT_EQ(GetCells(*mirrored), GetCells(original, true));
     const std::string text = Describe(*mirrored);
     for (const char* part : { "Road0@3,0,0 3; ", "Road0@3,0,1 2; ", "Hall0@1,0,0 0; ", "Hall0@2,0,3 3; ",

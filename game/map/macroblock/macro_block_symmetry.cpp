@@ -3,7 +3,9 @@
 #include "game/map/catalog/collection.h"
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map/terrain/zone_transition.h"
+#include "plug/character/char_phy_special_property.h"
 #include "plug/traffic/spline_3d.h"
+#include "system/archive_nod.h"
 
 #include <algorithm>
 #include <optional>
@@ -142,6 +144,9 @@ void CGameCtnMacroBlockInfo::Symmetrise(const GmNat3& size, float squareSize)
         block.VariantIndex = mirrored->VariantIndex;
         block.Dir = mirrored->Dir;
         Watch(*mirrored->Model);
+        if (!block.CharPhyProperty) continue;
+        block.CharPhyProperty = CloneNodViaArchive(*block.CharPhyProperty);
+        block.CharPhyProperty->JumpPadDestinationOffset.x *= -1;
     }
     for (const auto& terrain : AutoTerrains) Mirror(*terrain, size.x, *m_Collection);
     for (SSkin& skin : Skins) skin.Coord.x = size.x - skin.Coord.x - 1;

@@ -173,7 +173,10 @@ bool CMacroblockPlacer::PlacePart(const SPart& part) const
                                                         false, false);
     if (!placed) return false;
     if (block.WaypointProperty) placed->WaypointSpecialProperty = CloneNodViaArchive(*block.WaypointProperty);
-    if (block.CharPhyProperty) placed->CharPhySpecialProperty = CloneNodViaArchive(*block.CharPhyProperty);
+    if (block.CharPhyProperty) {
+        placed->CharPhySpecialProperty = CloneNodViaArchive(*block.CharPhyProperty);
+        placed->CharPhySpecialProperty->JumpPadDestinationOffset.MultMat3(m_Place);
+    }
     return true;
 }
 

@@ -181,6 +181,7 @@ bool CGameCtnEditorBody::Disconnect(s32 from, s32 to)
     if (a < 0 || b < 0) return false;
     if (graph->FindHalfEdge(a, b) < 0 || graph->FindHalfEdge(b, a) < 0) return true;
     graph->RemoveEdge(a, b);
+    std::erase_if(m_Joined, [&](const auto& way) { return way == std::pair(from, to) || way == std::pair(to, from); });
     m_Editor->Challenge->IsModified = true;
     return true;
 }

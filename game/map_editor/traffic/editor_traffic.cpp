@@ -242,13 +242,19 @@ bool CGameCtnEditorTraffic::OnInputEvent(const SInputValue& event)
     return (IsInsertionMode && (OnUndo(event) || OnInsertion(event))) || OnCursorKey(event) || OnDrag(event);
 }
 
-// Of the lanes that are drawn: else the map would lose what was built before them.
+// Of the points that were placed here: else the map would lose what was built before them. Older ones stay, as nothing
+// would bring them back.
 bool CGameCtnEditorTraffic::OnUndo(const SInputValue& event)
 {
     const EMapAction action = FindMapAction(event);
-    if ((action != EMapAction::Undo && action != EMapAction::Redo) || GetCurrentLanes().empty()) return false;
+    if ((action != EMapAction::Undo && action != EMapAction::Redo) || !IsPlacedLast(GetCurrentLanes())) return false;
     if (action == EMapAction::Undo && event.Value != 0) RemoveLastKeys();
     return true;
+}
+
+bool CGameCtnEditorTraffic::IsPlacedLast(const CLanes& lanes) const
+{
+    return !lanes.empty() && !m_PlacedOn.empty() && m_PlacedOn.back().Get() == lanes[0];
 }
 
 bool CGameCtnEditorTraffic::OnInsertion(const SInputValue& event)
@@ -271,12 +277,14 @@ void CGameCtnEditorTraffic::PlaceKeys()
     if (m_PickedKey > 0 || (m_PickedKey == 0 && !std::ranges::all_of(lanes, canClose))) return;
     for (u32 i = 0; i < lanes.size(); ++i)
         m_PickedKey == 0 ? lanes[i]->CloseLoop() : lanes[i]->AddPoint(GetLaneCursor(i));
+    if (!lanes.empty()) m_PlacedOn.emplace_back(lanes[0]);
     OnLanesChanged();
 }
 
 void CGameCtnEditorTraffic::RemoveLastKeys()
 {
     const CLanes lanes = GetCurrentLanes();
+    if (IsPlacedLast(lanes)) m_PlacedOn.pop_back();
     for (CPlugSpline3D* const lane : lanes) lane->RemoveLastPoint();
     if (std::ranges::all_of(lanes, [](const CPlugSpline3D* lane) { return lane->GetPointCount() == 0; }))
         DeleteCurrentLanes();

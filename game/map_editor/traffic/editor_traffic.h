@@ -53,6 +53,7 @@ private:
     std::vector<SPassingPoint> GetPassingPoints() const; // where the block under the cursor connects to others
     s32 FindPickedKey() const;
     bool OnUndo(const SInputValue& event);
+    bool IsPlacedLast(const CLanes& lanes) const;
     bool OnInsertion(const SInputValue& event);
     bool OnCursorKey(const SInputValue& event);
     bool OnDrag(const SInputValue& event);
@@ -91,6 +92,7 @@ private:
     std::unique_ptr<CLoneButton> m_LoneButton; // while the preview runs
     bool m_IsMagnetized = false, m_AreLanesOutdated = false;
     s32 m_PickedKey = -1, m_DraggedKey = -1; // of all current lanes
+    std::vector<CMwNodRef<CPlugSpline3D>> m_PlacedOn; // the first lane of each click since it began
     u32 m_CurrentZone = kNone;
     CMwNodRef<CGameOutlineBox> m_CurrentZoneBox, m_OtherZonesBox;
     std::optional<u32> m_Time; // of the last frame, in ms

@@ -77,6 +77,13 @@ TEST_F(EditorTraffic, UndoTakesBackItsOwnPoints)
     Type("SPACE");
     Editor->OnInputEvent(undo);
     EXPECT_EQ(Editor->TakeLog(), "undo,");
+
+    Editor->SetPlaceMode(EPlaceMode::Block);
+    Enter(); // lanes that were there before stay
+    Type("SPACE");
+    Editor->OnInputEvent(undo);
+    EXPECT_EQ(Editor->TakeLog(), "undo,");
+    EXPECT_EQ(Lanes()[0]->GetPointCount(), 2u);
 }
 
 TEST_F(EditorTraffic, AClickOnTheFirstKeyClosesAllLanesOrNone)
