@@ -161,7 +161,6 @@ TEST(ObjectCommand, RenewsItsTextures)
     EXPECT_NE(artist.Errors.find("/Texture/, so the game still shows "), std::string::npos) << artist.Errors;
 }
 
-// Modellers add such numbers to the copies of a material.
 // Maps know it by the path of its folder, and say on which of its points it stands.
 TEST(ObjectCommand, OnMapsItStaysWhatAndWhereItIs)
 {
@@ -177,6 +176,7 @@ TEST(ObjectCommand, OnMapsItStaysWhatAndWhereItIs)
     }
 }
 
+// Modellers add such numbers to the copies of a material.
 TEST(ObjectCommand, TexturesKeepNamesWithDots)
 {
     SArtist artist;

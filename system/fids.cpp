@@ -107,12 +107,17 @@ CSystemFid& CSystemFids::AddFid(CFastStringInt name)
     return fid;
 }
 
-// Its objects may live on: they belong to no file then, and are saved within what refers to them.
+// They may live on: they belong to no file then, and are saved within what refers to them.
+static void GiveUpObjects(CSystemFid& fid)
+{
+    fid.UnlinkNod();
+    for (CSystemFid* const alias : fid.Aliases) alias->UnlinkNod();
+}
+
 static void LeaveFolder(CSystemFid& fid)
 {
     fid.Folder = nullptr;
-    fid.UnlinkNod();
-    for (CSystemFid* const alias : fid.Aliases) alias->UnlinkNod();
+    GiveUpObjects(fid);
 }
 
 void CSystemFids::RemoveFid(CSystemFid& fid)
@@ -216,6 +221,7 @@ void CSystemFids::Browse(bool recursive)
         if (stays) return false;
         folder->Parent = nullptr;
         s_Removed.push_back(folder.Get());
+        for (CSystemFid* const fid : folder->CollectFids()) GiveUpObjects(*fid);
         return true;
     });
     for (const SFileEntry& folder : folders) Walk(folder.Name + u'\\', Create);

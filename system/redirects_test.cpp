@@ -119,8 +119,11 @@ TEST_F(Redirects, WhatCameFromAFileThatIsGoneIsSavedWithinOthers)
         both->Add(Load(u"Car.kvz").Get());
     }
     ASSERT_NE(both->GetAt(0), both->GetAt(1));
+    Files.Disk.Write("app/GameData/Paints/a.txt");
+    both->Add(Store(u"Paints\\Green.kvz").Get());
     std::filesystem::remove(Files.Disk.Host / "app/GameData/Car.kvz");
+    std::filesystem::remove_all(Files.Disk.Host / "app/GameData/Paints");
     Files->GetDataFolder()->Browse(false);
-    EXPECT_FALSE(both->GetAt(0)->Fid || both->GetAt(1)->Fid);
+    for (u32 i = 0; i < 3; ++i) EXPECT_FALSE(both->GetAt(i)->Fid) << i;
     EXPECT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Both.kvz", *both, Files->GetDataFolder()));
 }

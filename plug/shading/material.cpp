@@ -302,8 +302,9 @@ void CPlugMaterial::OnArchiveRead()
         // The file has no shaders of its own beside its base, which may have got a base meanwhile.
         const CMwNodRef<CPlugMaterial> base = m_Base;
         const CPlugMaterial* last = base.Get();
-        while (last != this && last->m_Base) last = last->m_Base.Get();
-        CMwNodRef<CPlugMaterial> ofBase = last == this ? nullptr : std::exchange(base->m_Base, {});
+        for (u32 left = 100; left > 0 && last != this && last->m_Base; --left) last = last->m_Base.Get();
+        const bool isCircle(last->m_Base); // of this one, or of others that are still being read
+        CMwNodRef<CPlugMaterial> ofBase = isCircle ? nullptr : std::exchange(base->m_Base, {});
         SetBaseMaterial(base.Get());
         if (ofBase) base->m_Base = ofBase;
     }

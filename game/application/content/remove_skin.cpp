@@ -13,13 +13,14 @@ CMwRoutine RemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 
     const CMwNodRef<CSystemPackDesc> skin =
         index < article->SkinPackDescs.size() ? article->SkinPackDescs[index].Get() : nullptr;
     const CMwNodRef<CSystemFid> file = skin ? skin->GetFid() : nullptr;
+    const CMwNodRef<CSystemFid> listed = file || !skin ? file : skin->LocatorFid.Get(); // or what tells its address
     CFastStringInt reason;
     if (!skin || index == article->FindDefaultSkinIndex())
         reason = Translated(u"The default skin cannot be deleted.");
-    else if (file && IsWriteProtected(*file))
+    else if (listed && IsWriteProtected(*listed))
         reason = FormatArgs(Translated(u"\"$<%1$>\"\n is read-only."), { name });
     if (!reason.empty() && !isQuiet) co_await ShowMessage(app.BasicDialogs, reason);
-    if (!reason.empty() || (!file && !skin->LocatorFid)) co_return;
+    if (!reason.empty() || !listed) co_return;
     const CFastStringInt question = FormatArgs(Translated(u"Do you really want to delete\n\"$<%1$>\"?"), { name });
     if (!isQuiet && !co_await AskConsent(app.BasicDialogs, { question })) co_return;
     article->RemoveSkin(*skin);
