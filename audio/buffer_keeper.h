@@ -10,10 +10,11 @@ class CAudioBufferKeeper : public CMwNod {
     explicit CAudioBufferKeeper(CPlugFileSnd& file);
 
     virtual void Prepare() {} // now, so that the first sound starts without a delay
-    virtual void Forget()
+    virtual void Forget() // the file has changed; nothing may play it now
     {
-        m_MonoLoop.clear(), m_MuffledLoop.clear();
-    } // the file has changed; nothing may play it now
+        m_MonoLoop.clear();
+        m_MuffledLoop.clear();
+    }
     // For engines: with the first sample once more at the end.
     const std::vector<s16>& GetMonoLoop();
     const std::vector<s16>& GetMuffledLoop(); // without its high tones

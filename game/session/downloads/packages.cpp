@@ -226,10 +226,11 @@ bool CPackage::TryToInstall(bool* needsRestart)
     if (!m_File.UnzipTo.empty()) {
         CSystemFids* const folder = CSystemEngine::s_Instance->CreateFolderByPath(m_File.UnzipTo);
         const std::unique_ptr<CClassicBuffer> zip = m_RefFile->OpenForReading();
-        AllowWriteAnyDrive = true;
-        const bool isUnpacked = folder && zip && CPlugFileZip::ExtractBufferToFolder(*zip, *folder);
-        AllowWriteAnyDrive = false;
-        if (!isUnpacked) return false;
+        const struct SUnpacking {
+            SUnpacking() { AllowWriteAnyDrive = true; }
+            ~SUnpacking() { AllowWriteAnyDrive = false; } // also when the archive is damaged
+        } unpacking;
+        if (!folder || !zip || !CPlugFileZip::ExtractBufferToFolder(*zip, *folder)) return false;
     }
     if (!InstallRefFile(target.GetFullFileName(), false, {}, true)) return false;
     const auto* const mounted = dynamic_cast<const CPlugFilePack*>(target.Nod);
