@@ -14,7 +14,7 @@
 
 bool IsGuestOfServer(const CGameNetwork& session, const CFastString& login, const SSockAddr& address)
 {
-    return session.Lists->Guests.Has(login) && session.Server && session.Server->IsOwnLogin(login, address);
+    return session.Lists->Guests.Has(login) && session.Server && session.Server->KnownLogins.BelongsTo(login, address);
 }
 
 static const CFastString& GetPassword(const CGameNetServerInfo& server, EGameRole role)
@@ -59,7 +59,7 @@ CGameNetPlayerInfo* FindFormerSelf(const CGameNetwork& session, const CFastStrin
 {
     CGameNetPlayerInfo* const player = FindPlayerInfoByLogin(session, NormalizeLogin(login, false));
     const bool isOther = player != session.LocalPlayer.Get() && session.Server;
-    return isOther && session.Server->IsOwnLogin(login, address) ? player : nullptr;
+    return isOther && session.Server->KnownLogins.BelongsTo(login, address) ? player : nullptr;
 }
 
 CNetGuesses::EResult TryServerPassword(const SSockAddr& from, const SMd5& proof,

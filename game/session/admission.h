@@ -20,7 +20,7 @@ bool HasPassword(const CGameNetwork& session, EGameRole role); // that others ha
 // address: one for each guest.
 bool HasPlaceOfGuest(const CGameNetwork& session, const CFastString& login, EGameRole role);
 
-// Who may not play by his own login has another one there, which tells it.
+// A player whose own login is taken here plays as `login.word`.
 CFastString MakeOtherLogin(const CFastString& own, const CFastString& word);
 
 inline constexpr const char* kAlreadyConnected = "You are already connected to this server.";

@@ -239,11 +239,11 @@ TEST(GameAdmission, WhoNamesAGuestWaitsUntilHisLoginIsFree)
     host.Frame(13 * 3600 * 1000);
     EXPECT_TRUE(join(other));
 
-    host.Machine->Server->ForgetAddress("Bob");
+    host.Machine->Server->KnownLogins.ForgetAddress("Bob");
     EXPECT_FALSE(join(bob)) << "the other one is here";
     leave(other);
     EXPECT_FALSE(join(bob));
-    host.Machine->Server->ForgetAddress("Bob");
+    host.Machine->Server->KnownLogins.ForgetAddress("Bob");
     EXPECT_TRUE(join(bob)) << "the server's owner has named him anew";
 }
 

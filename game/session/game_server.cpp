@@ -7,7 +7,6 @@
 #include "game/online/master_server.h"
 #include "game/online/server_info.h"
 #include "game/peer_versions.h"
-#include "game/players/net_player_info.h"
 #include "game/session/admission.h"
 #include "game/session/file_transfer.h"
 #include "game/session/messages/game_form.h"
@@ -16,7 +15,6 @@
 #include "game/session/players.h"
 #include "game/session/receiving.h"
 #include "game/session/role.h"
-#include "game/session/server_lists.h"
 #include "game/session/tuning.h"
 #include "net/form/sessions.h"
 #include "net/master/account_rules.h"
@@ -30,7 +28,7 @@
 static constexpr const char* kCorruptedLogin = "Corrupted login.";
 
 CGameNetServer::CGameNetServer(CGameNetwork& session)
-    : CNetServer(session.GameName, session.GameVersion), m_Session(session)
+    : CNetServer(session.GameName, session.GameVersion), KnownLogins(session), m_Session(session)
 {
     OnRemoteCall = [this](SNetServerConnection& client, const CFastString& request, CFastString* response) {
         return RunRemoteCall(client, request, response);
@@ -50,35 +48,6 @@ SNetServerConnectionRef CGameNetServer::FindPlayer(u8 playerId) const
     if (playerId == SNetPlayerIdPool::kNone) return nullptr;
     const auto found = std::ranges::find(Players, playerId, [](const auto& each) { return InfoOf(*each).PlayerId; });
     return found == Players.end() ? nullptr : *found;
-}
-
-const CGameNetServer::SKnownLogin* CGameNetServer::FindOther(const CFastString& login, const SSockAddr& address) const
-{
-    if (IsPlayingOnInternet(m_Session)) return nullptr;
-    const auto known = m_KnownLogins.find(NormalizeLogin(login, false));
-    const bool isOther = known != m_KnownLogins.end() && known->second.Ip != 0 && known->second.Ip != address.Ip;
-    return isOther ? &known->second : nullptr;
-}
-
-bool CGameNetServer::IsOwnLogin(const CFastString& login, const SSockAddr& address) const
-{
-    return !FindOther(login, address);
-}
-
-bool CGameNetServer::MayPlayBy(const SNetServerConnection& player, u32 transferKey) const
-{
-    constexpr u32 kHalfDay = 12 * 3600 * 1000;
-    const SGameConnectionInfo& info = InfoOf(player);
-    const SKnownLogin* const other = FindOther(info.Login, player.Peer);
-    if (const CGameNetPlayerInfo* const here = FindPlayerInfoByLogin(m_Session, info.Login)) {
-        // His line was cut, and he comes back. Copies of his computer have his login, too, but a key of their own.
-        const bool isHe = IsPlayingOnInternet(m_Session) || here->TransferKey == transferKey;
-        return !other && isHe && FindPlayer(here->GetPlayerId()); // the host has no connection
-    }
-    // Many have another address each evening, and servers run for weeks. With the login of a guest goes the right to
-    // play without a password: whoever was let in as a player has shown it, or there is none.
-    const bool isFree = !m_Session.Lists->Guests.Has(info.Login) || info.Role == EGameRole::Player;
-    return !other || (isFree && GetNow() - other->LastSeen > kHalfDay);
 }
 
 void CGameNetServer::SendToAll(CNetNod& form, const SNetServerConnection* except)
@@ -159,10 +128,7 @@ void CGameNetServer::OnConnectionRequest(CNetRequestData& request, SNetServerCon
 {
     if (request.Kind != SGameRequestData::kKind) return CNetServer::OnConnectionRequest(request, client);
     CNetConnection& connection = *client.Connection;
-    CNetClientInfo& info = *connection.ClientInfo;
-    info.GameID = request.Client.GameID;
-    info.GameVersion = request.Client.GameVersion;
-    info.HostName = request.Client.HostName;
+    KeepClientInfo(connection, request);
     connection.ConnectionId = NewConnectionId();
 
     const auto& player = static_cast<const SGameRequestData&>(request);
@@ -243,26 +209,6 @@ static bool MakeRoom(CGameNetServer& server)
     return bool(request);
 }
 
-// Who comes back has his former id, if it is free.
-u8 CGameNetServer::TakeId(const CFastString& login, const SSockAddr& address) const
-{
-    const auto known = m_KnownLogins.find(login);
-    const bool isBack = known != m_KnownLogins.end() && IsOwnLogin(login, address);
-    return PlayerIds.TakeId(isBack ? known->second.Id : SNetPlayerIdPool::kNone);
-}
-
-void CGameNetServer::ForgetAddress(const CFastString& login)
-{
-    const auto known = m_KnownLogins.find(NormalizeLogin(login, false));
-    if (known != m_KnownLogins.end() && !FindPlayerInfoByLogin(m_Session, known->first)) known->second.Ip = 0;
-}
-
-void CGameNetServer::KeepLogin(const SNetServerConnection& player)
-{
-    const SGameConnectionInfo& info = InfoOf(player);
-    m_KnownLogins[info.Login] = { info.PlayerId, player.Peer.Ip, GetNow() };
-}
-
 void CGameNetServer::Answer(const SGameRequestData& request, SNetServerConnection& client, const CFastString* refusal)
 {
     const CFastString login = NormalizeLogin(request.Login, false);
@@ -272,7 +218,7 @@ void CGameNetServer::Answer(const SGameRequestData& request, SNetServerConnectio
     answer->Token = client.Connection->ConnectionId;
     answer->ExeBuild = CSystemEngine::kBuildDate;
     const auto takeId = [&] {
-        answer->PlayerId = TakeId(login, client.Peer);
+        answer->PlayerId = KnownLogins.TakeId(login, client.Peer);
         return answer->PlayerId != SNetPlayerIdPool::kNone;
     };
     if (refusal)
@@ -328,8 +274,7 @@ void CGameNetServer::OnDisconnected(SNetServerConnection& client, const CFastStr
     }();
     std::erase(Players, held);
     if (m_Session.FileTransfer) m_Session.FileTransfer->OnConnectionClosed(*client.Connection);
-    const auto known = m_KnownLogins.find(InfoOf(client).Login);
-    if (known != m_KnownLogins.end() && known->second.Ip == client.Peer.Ip) known->second.LastSeen = GetNow();
+    KnownLogins.OnDisconnected(client);
     const u8 id = InfoOf(client).PlayerId;
     if (held && m_Session.IsServer && id != SNetPlayerIdPool::kNone) OnPlayerConnectionClosed(m_Session, id);
 }

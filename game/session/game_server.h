@@ -3,10 +3,10 @@
 #include "core/pace.h"
 #include "game/players/player_ids.h"
 #include "game/session/handshake.h"
+#include "game/session/known_logins.h"
 #include "net/remote/remote_control.h"
 #include "net/session/server.h"
 
-#include <map>
 #include <optional>
 
 class CGameNetForm;
@@ -46,18 +46,13 @@ public:
     ~CGameNetServer() override;
 
     SNetServerConnectionRef FindPlayer(u8 playerId) const; // null: nobody with that id is connected
-    // All players read all logins. On the Internet each has signed for his; elsewhere it stays with the address of who
-    // played first by it. Whoever comes from another one, even himself, needs another login.
-    bool IsOwnLogin(const CFastString& login, const SSockAddr& address) const;
-    bool MayPlayBy(const SNetServerConnection& player, u32 transferKey) const; // now; the key is in his record
-    void ForgetAddress(const CFastString& login);       // unless he is here: whoever comes next by it is he
-    void KeepLogin(const SNetServerConnection& player); // his record has come: who only asks takes nothing from anybody
     void SendToAll(CNetNod& form, const SNetServerConnection* except = nullptr);
     // What players ask for may be long: each gets one such answer at a time. False: not now.
     bool AnswerAtLength(SNetServerConnection& client, CGameNetForm& form);
     void Dismiss(SNetServerConnection& client, const CFastString& reason); // once he has got what was sent to him
 
     std::vector<SNetServerConnectionRef> Players; // who was let in
+    CKnownLogins KnownLogins;
 
 protected:
     std::unique_ptr<SNetServerConnection::SData> CreateConnectionData(CNetConnection& connection) override;
@@ -74,20 +69,11 @@ protected:
 
 private:
     bool RunRemoteCall(SNetServerConnection& client, const CFastString& request, CFastString* response);
-    u8 TakeId(const CFastString& login, const SSockAddr& address) const;
     void Answer(const SGameRequestData& request, SNetServerConnection& client, const CFastString* refusal);
     void LimitStrangers(SNetServerConnection& client);
     void LimitRequests(const CFastString& login);
     void AnswerInfoRequest(u32 time, SNetServerConnection& client);
 
     CGameNetwork& m_Session;
-    struct SKnownLogin {
-        u8 Id = SNetPlayerIdPool::kNone; // scripts keep players also by these
-        u32 Ip = 0;
-        u32 LastSeen = 0; // ms
-    };
-    // Who has played by it, from another address. Null: it is his own.
-    const SKnownLogin* FindOther(const CFastString& login, const SSockAddr& address) const;
-    std::map<CFastString, SKnownLogin> m_KnownLogins; // who has been here
     CMwNodRef<CMwCmdFastCall> m_Receive, m_Send;
 };

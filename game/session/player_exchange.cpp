@@ -92,7 +92,7 @@ void ReadPlayerInfoOfClient(CGameNetwork& session, CClassicArchive& archive, SNe
     const bool wasSynchronised = player && WasSynchronised(*player), wasWatching = player && player->WishSpectator;
     if (isNew) {
         if (level != kPlayerAll) return;
-        if (!session.Server->MayPlayBy(client, ReadAhead(session, archive)->TransferKey))
+        if (!session.Server->KnownLogins.MayPlayBy(client, ReadAhead(session, archive)->TransferKey))
             return void(SendAdminMessage(session, kAlreadyConnected, {}, id));
         // He comes back before his old connection has ended: a login has one entry.
         if (const CGameNetPlayerInfo* const former = FindPlayerInfoByLogin(session, info.Login)) {
@@ -101,7 +101,7 @@ void ReadPlayerInfoOfClient(CGameNetwork& session, CClassicArchive& archive, SNe
             if (FindPlayerInfoById(session, formerId)) OnPlayerConnectionClosed(session, formerId);
         }
         player = ReadNewPlayer(session, archive, info.Login);
-        session.Server->KeepLogin(client);
+        session.Server->KnownLogins.Keep(client);
         info.OwnsId = false;
         client.Connection->DisconnectDeadline = 0;
         AddNetPlayer(session, player, id);

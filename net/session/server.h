@@ -66,7 +66,8 @@ protected:
     virtual void HandleFormAtOnce(CNetNod& form, SNetServerConnection& client); // among the high-frequency calls
     virtual std::unique_ptr<SNetServerConnection::SData> CreateConnectionData(CNetConnection&) { return nullptr; }
 
-    static u32 NewConnectionId(); // that nobody guesses
+    static void KeepClientInfo(CNetConnection& connection, const CNetRequestData& request); // what he tells of himself
+    static u32 NewConnectionId();                                                           // that nobody guesses
     void SendAnswer(std::shared_ptr<CNetAnswerData> answer, SNetServerConnection& client);
     void SendChallenge(std::shared_ptr<CNetConnectChallengeData> challenge, SNetServerConnection& client);
 

@@ -93,15 +93,19 @@ u32 CNetServer::NewConnectionId()
     return u32(random | 0x8000) << 16 | (++s_Count & 0xFFFF);
 }
 
-void CNetServer::OnConnectionRequest(CNetRequestData& request, SNetServerConnection& client)
+void CNetServer::KeepClientInfo(CNetConnection& connection, const CNetRequestData& request)
 {
-    CNetConnection& connection = *client.Connection;
     CNetClientInfo& info = *connection.ClientInfo;
     info.GameID = request.Client.GameID;
     info.GameVersion = request.Client.GameVersion;
     info.HostName = request.Client.HostName;
     info.Local = request.Client.Local;
+}
 
+void CNetServer::OnConnectionRequest(CNetRequestData& request, SNetServerConnection& client)
+{
+    CNetConnection& connection = *client.Connection;
+    KeepClientInfo(connection, request);
     const auto answer = std::make_shared<CNetAnswerData>();
     if (request.Kind == CNetRequestData::kIdentity) {
         answer->Kind = request.Kind;

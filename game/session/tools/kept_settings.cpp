@@ -4,7 +4,6 @@
 #include "core/archive_fields.h"
 #include "core/log.h"
 #include "core/text/encode.h"
-#include "core/text/format.h"
 #include "game/current_game.h"
 #include "game/map/document/challenge.h"
 #include "game/online/script_settings.h"
@@ -13,13 +12,11 @@
 #include "game/session/ctn_network.h"
 #include "game/session/role.h"
 #include "game/session/rounds/forms.h"
-#include "game/session/rounds/map_file.h"
 #include "game/session/server_lists.h"
 #include "game/session/tools/server_settings.h"
+#include "game/session/tools/settings_file.h"
 #include "system/config/config.h"
 #include "system/crypto/digest.h"
-#include "system/crypto/stored_string.h"
-#include "system/engine.h"
 #include "system/packs/pack_manager.h"
 
 #include <algorithm>
@@ -38,12 +35,6 @@ struct SModeSettings {
     CFastStringInt Mode;
     CScriptSettings List;
 };
-
-void DoRatios(CClassicArchive& archive, std::vector<SGameVoteRules::SRatio>& ratios)
-{
-    archive.DoCount(&ratios, 2 * sizeof(u32));
-    for (SGameVoteRules::SRatio& each : ratios) DoFields(archive, each.Method, each.Ratio);
-}
 
 template <class F> std::vector<u8> WriteValue(F archiveValue)
 {
@@ -131,6 +122,13 @@ void ArchiveTeams(CClassicArchive& archive, CGameCtnNetwork& session)
     }
 }
 
+void ArchiveRatios(CClassicArchive& archive, CGameCtnNetwork& session)
+{
+    auto& ratios = session.VoteRules.Ratios;
+    archive.DoCount(&ratios, 2 * sizeof(u32));
+    for (SGameVoteRules::SRatio& each : ratios) DoFields(archive, each.Method, each.Ratio);
+}
+
 // What is no option of GetServerOptions.
 constexpr const char* kTeams = "SetTeamInfo";
 constexpr struct {
@@ -152,8 +150,7 @@ constexpr struct {
       } },
     { "DisableHorns", [](CClassicArchive& archive,
                          CGameCtnNetwork& session) { DoFields(archive, session.GetCtnServerInfo().DisableHorns); } },
-    { "SetCallVoteRatios",
-      [](CClassicArchive& archive, CGameCtnNetwork& session) { DoRatios(archive, session.VoteRules.Ratios); } },
+    { "SetCallVoteRatios", ArchiveRatios },
 };
 
 SServerOptions CollectOptions(const CGameCtnNetwork& session)
@@ -202,146 +199,14 @@ CFastString ApplySetting(CGameCtnNetwork& session, const CFastString& method, co
     if (!ReadValue(value, [&](CClassicArchive& archive) { option->Archive(archive, all); })) return kUnreadable;
     CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
     server.NextLadderMode = CGameCtnNetServerInfo::ELadderMode(all.LadderMode.Next); // also offline
+    // 0 places: guests alone, whose list may be loaded later.
     const bool isForGuests = method == "SetMaxPlayers" && all.MaxPlayers.Next == 0;
-    if (isForGuests) server.NextMaxPlayerCount = 0; // who are not on their list yet
+    if (isForGuests) server.NextMaxPlayerCount = 0;
     return isForGuests ? CFastString() : option->Apply(session, all);
 }
 
-// The file: a line for each setting. Others may read it, but not the passwords.
-
-constexpr const char* kPasswords[] = { "SetServerPassword", "SetServerPasswordForSpectator", "SetRefereePassword" };
-constexpr std::span kClosing(kPasswords, 2); // without them everybody may join
-
-// These a player types in the menus, and his profile has them. What his tools have set goes before it, until he types
-// something else: that is not for a server beside his game.
-constexpr const char* kTyped[] = { "SetServerName",    "SetServerComment", "SetMaxPlayers",
-                                   "SetMaxSpectators", "AllowMapDownload", "SetLadderMode" };
-constexpr std::string_view kOfPlayer = " player";
-CFastString NameLine(const CFastString& method)
-{
-    const bool isTyped = !CurrentGame().IsServer && std::ranges::find(kTyped, method) != std::end(kTyped);
-    return isTyped ? method + CFastString(kOfPlayer) : method;
-}
-
-struct SStoredSettings {
-    CFastString Text;
-    std::map<CFastString, CFastString> Lines; // enciphered
-    bool IsWhole = true;
-};
-
-CSystemFid* FindFile()
-{
-    CSystemFids* const user = CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetUserFolder() : nullptr;
-    return user ? user->GetOrCreateFidByPath(u"Config\\Server.dat") : nullptr;
-}
-
-CFastString Encipher(const std::vector<u8>& value)
-{
-    return EncipherStoredString(BytesToHex({ reinterpret_cast<const char*>(value.data()), value.size() }));
-}
-
-std::optional<std::vector<u8>> Decipher(std::string_view text)
-{
-    CFastString hex, bytes;
-    if (!DecipherStoredString(text, &hex) || hex.empty() || !ParseHexBytes(hex, &bytes)) return {};
-    return std::vector<u8>(bytes.begin(), bytes.end());
-}
-
-// Formerly it held all settings in one piece, whoever had set them: passwords that a player has typed in the menus,
-// too, where those of tools cannot be taken away.
-FValues ReadFormerSettings(CClassicArchive& archive)
-{
-    enum : u32 { InMenus = 1, ByTool };
-    u32 version = 0, players = 0, spectators = 0;
-    bool areOthersSet = false, areHornsDisabled = false, areTransfersSet = false;
-    SServerOptions all;
-    SModeSettings mode;
-    std::vector<SGameVoteRules::SRatio> ratios;
-    DoFields(archive, version, all.Name, all.Comment, all.Password, all.PasswordForSpectator, all.RefereePassword,
-             all.HideServer, all.MaxPlayers.Next, all.MaxSpectators.Next, all.LadderMode.Next,
-             all.VehicleNetQuality.Next, all.UseChangingValidationSeed.Next, all.IsP2PUpload, all.IsP2PDownload,
-             all.CallVoteTimeOut, all.CallVoteRatio, all.AllowMapDownload, all.AutoSaveReplays,
-             all.AutoSaveValidationReplays, all.RefereeMode, all.ClientInputsMaxLatency, players, spectators,
-             areOthersSet, mode, areHornsDisabled, areTransfersSet);
-    DoRatios(archive, ratios);
-
-    FValues values;
-    for (const SServerOption& option : ListServerOptions()) values[option.Method] = WriteServerOption(option, all);
-    values[kModeSettings] = WriteValue([&](CClassicArchive& written) { mode.Archive(written); });
-    values["DisableHorns"] = WriteValue([&](CClassicArchive& written) { DoFields(written, areHornsDisabled); });
-    values["SetCallVoteRatios"] = WriteValue([&](CClassicArchive& written) { DoRatios(written, ratios); });
-    const auto drop = [&](bool isSet, std::initializer_list<const char*> methods) {
-        if (!isSet)
-            for (const char* const method : methods) values.erase(method);
-    };
-    drop(players == ByTool, { "SetMaxPlayers" });
-    drop(spectators == ByTool, { "SetMaxSpectators" });
-    drop(areOthersSet, { "SetServerName", "SetServerComment", "AllowMapDownload", "SetLadderMode" });
-    drop(areTransfersSet, { "EnableP2PUpload", "EnableP2PDownload" });
-    if (CurrentGame().IsServer) return values;
-    for (const char* const method : kPasswords) values.erase(method);
-    if (!all.Password.empty() || !all.PasswordForSpectator.empty())
-        Log("The server has no password any more, as a player may have typed the former one: everybody can join until "
-            "it is set anew.");
-    return values;
-}
-
-SStoredSettings ReadFile()
-{
-    const CSystemFid* const file = FindFile();
-    if (!file || !file->Exists()) return {};
-    const std::vector<u8> bytes = ReadContent(*file);
-    const CFastString text(bytes.begin(), bytes.end());
-    SStoredSettings stored{ .Text = text, .Lines = {}, .IsWhole = text.ends_with('\n') };
-    if (const auto former = Decipher(text)) {
-        const auto read = [&](CClassicArchive& archive) {
-            for (const auto& [method, value] : ReadFormerSettings(archive))
-                stored.Lines[NameLine(method)] = Encipher(value);
-        };
-        stored.IsWhole = ReadValue(*former, read);
-        return stored;
-    }
-    for (const CFastString& line : Split(text, "\n", false)) {
-        const size_t end = line.find('=');
-        if (end != line.npos)
-            stored.Lines[line.substr(0, end)] = line.substr(end + 1);
-        else
-            stored.IsWhole &= line.empty();
-    }
-    return stored;
-}
-
-// What others have set meanwhile stays. Tools may say the same in each round: then nothing is written.
-bool SaveInFile(const FValues& settings, const std::vector<CFastString>& dropped = {})
-{
-    CSystemFid* const file = FindFile();
-    if (!file || (settings.empty() && dropped.empty())) return true;
-    SStoredSettings stored = ReadFile();
-    CFastString text;
-    bool isSaved = true;
-    if (!stored.IsWhole) // they may have been there
-        for (const char* const method : kClosing) stored.Lines.try_emplace(method);
-    for (const auto& [method, value] : settings) {
-        CFastString& line = stored.Lines[NameLine(method)];
-        if (Decipher(line) != value) isSaved &= !(line = Encipher(value)).empty();
-    }
-    for (const CFastString& method : dropped) stored.Lines.erase(NameLine(method));
-    for (const auto& [method, line] : stored.Lines) text.append(method).append("=").append(line).append("\n");
-    isSaved &= text == stored.Text || file->WriteContent(text);
-    if (!isSaved) Log("The settings of the server could not be saved.");
-    return isSaved;
-}
-
-void KeepAsOwners(SKeptSettings& kept, FValues settings)
-{
-    for (const auto& [method, value] : settings) {
-        kept.OfOwner[method] = kept.Unsaved[method] = value;
-        kept.Lasting.erase(method);
-    }
-    if (SaveInFile(kept.Unsaved)) kept.Unsaved.clear();
-}
-
-// Of a mode's settings players may have changed some, and its owner another one.
+// Players may have voted for some settings of a mode before its owner has set another one: the file gets the owner's,
+// and those of the players last until the server stops.
 std::vector<u8> WithoutVoted(const std::vector<u8>& beforeVotes, const std::vector<u8>& former,
                              const std::vector<u8>& now)
 {
@@ -354,6 +219,19 @@ std::vector<u8> WithoutVoted(const std::vector<u8>& beforeVotes, const std::vect
     MergeScriptSettings(settings.List, changed.List);
     settings.Mode = changed.Mode;
     return WriteValue([&](CClassicArchive& archive) { settings.Archive(archive); });
+}
+
+void KeepAsOwners(SKeptSettings& kept, const FValues& before, const FValues& said)
+{
+    for (auto [method, value] : said) {
+        const auto lasting = kept.Lasting.find(method);
+        if (lasting != kept.Lasting.end() && AreModeSettings(method))
+            lasting->second = value = WithoutVoted(lasting->second, before.at(method), value);
+        else
+            kept.Lasting.erase(method);
+        kept.OfOwner[method] = kept.Unsaved[method] = value;
+    }
+    if (SaveInSettingsFile(kept.Unsaved)) kept.Unsaved.clear();
 }
 
 } // namespace
@@ -378,13 +256,7 @@ CServerSettingsKeeper::~CServerSettingsKeeper()
         for (const auto& [method, value] : said) kept.Lasting.emplace(method, m_Before.at(method));
         return;
     }
-    const CFastString modeSettings = NameModeSettings(m_Session->SettingsMode);
-    const auto mode = said.find(modeSettings), voted = kept.Lasting.find(modeSettings);
-    const bool isMixed = mode != said.end() && voted != kept.Lasting.end();
-    if (isMixed) mode->second = WithoutVoted(voted->second, m_Before.at(modeSettings), mode->second);
-    const std::vector<u8> ofOwner = isMixed ? mode->second : std::vector<u8>();
-    KeepAsOwners(kept, std::move(said));
-    if (isMixed) kept.Lasting[modeSettings] = ofOwner;
+    KeepAsOwners(kept, m_Before, said);
 }
 
 bool IsSetByTools(const CGameCtnNetwork& session, const char* method) { return session.Kept->OfOwner.contains(method); }
@@ -393,7 +265,7 @@ void BeginTypedSettings(CGameCtnNetwork& session)
 {
     const std::vector<u8> none = WriteValue([](CClassicArchive& archive) { DoFields(archive, CFastString()); });
     EndPassingSettings(session);
-    for (const char* const method : kPasswords)
+    for (const char* const method : kPasswordSettings)
         if (!IsSetByTools(session, method)) ApplySetting(session, method, none);
     session.Kept->Lasting = CollectSettings(session);
 }
@@ -403,14 +275,14 @@ void AcceptTypedSettings(CGameCtnNetwork& session)
     const FValues now = CollectSettings(session);
     FValues& ofOwner = session.Kept->OfOwner;
     std::vector<CFastString> dropped;
-    for (const char* const method : kTyped)
+    for (const char* const method : kTypedSettings)
         if (const auto former = ofOwner.find(method); former != ofOwner.end() && former->second != now.at(method)) {
             dropped.push_back(method);
             ofOwner.erase(former);
         }
-    SaveInFile({}, dropped);
+    SaveInSettingsFile({}, dropped);
     std::erase_if(session.Kept->Lasting, [&](const auto& setting) {
-        return std::ranges::find(kPasswords, setting.first) == std::end(kPasswords) ||
+        return std::ranges::find(kPasswordSettings, setting.first) == std::end(kPasswordSettings) ||
                !IsSetByTools(session, setting.first.c_str());
     });
 }
@@ -440,35 +312,28 @@ void BeginModeSettings(CGameCtnNetwork& session, const CFastStringInt& mode)
 }
 
 // A server whose password nobody can read is closed rather than open.
-static void ProtectServer(CGameCtnNetwork& session, const char* method)
+static void ProtectServer(CGameCtnNetwork& session, const CFastString& method)
 {
     std::array<u8, 8> bytes;
     RandomBytes(bytes);
     CFastString password = BytesToHex({ reinterpret_cast<const char*>(bytes.data()), bytes.size() });
     ApplySetting(session, method, WriteValue([&](CClassicArchive& archive) { DoFields(archive, password); }));
-    Log(CFastString("Nobody can join the server by this password until it is set anew: ") + method);
+    Log("Nobody can join the server by this password until it is set anew: " + method);
 }
 
 void LoadServerSettings(CGameCtnNetwork& session)
 {
-    const SStoredSettings stored = ReadFile();
-    FValues& read = session.Kept->OfOwner;
-    for (const auto& [name, line] : stored.Lines) {
-        const CFastString method = name.substr(0, name.size() - (name.ends_with(kOfPlayer) ? kOfPlayer.size() : 0));
-        if (NameLine(method) != name) continue;
+    for (const auto& [method, value] : ReadSettingsFile()) {
         constexpr const char* kOfLine[] = { "EnableP2PUpload", "EnableP2PDownload", "SetConnectionRates" };
         const bool isOfLine = std::ranges::find(kOfLine, method) != std::end(kOfLine);
         if (!CurrentGame().IsServer && isOfLine) continue; // players have settings of their own for it
-        const std::optional<std::vector<u8>> value = Decipher(line);
         const CFastString refusal = value ? ApplySetting(session, method, *value) : kUnreadable;
-        if (refusal.empty())
-            read[method == kModeSettings ? NameModeSettings(ReadModeSettings(*value).Mode) : method] = *value;
-        else
-            Log("A setting of the server is not as it was: " + method + ": " + refusal);
+        if (refusal.empty()) {
+            const bool isOfMode = method == kModeSettings;
+            session.Kept->OfOwner[isOfMode ? NameModeSettings(ReadModeSettings(*value).Mode) : method] = *value;
+            continue;
+        }
+        Log("A setting of the server is not as it was: " + method + ": " + refusal);
+        if (std::ranges::find(kClosingSettings, method) != kClosingSettings.end()) ProtectServer(session, method);
     }
-    const auto isLost = [&](const char* method) {
-        return !read.contains(method) && (!stored.IsWhole || stored.Lines.contains(method));
-    };
-    for (const char* const method : kClosing)
-        if (isLost(method)) ProtectServer(session, method);
 }

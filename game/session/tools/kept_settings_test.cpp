@@ -8,8 +8,8 @@
 #include "game/session/file_transfer.h"
 #include "game/session/messages/call_vote_form.h"
 #include "game/session/server_lists.h"
+#include "game/session/tools/server_settings.h"
 #include "game/session/tools/votes.h"
-#include "system/crypto/stored_string.h"
 #include "system/packs/pack_manager.h"
 #include "tests/full_disk.h"
 #include "tests/game_tools.h"
@@ -85,33 +85,9 @@ TEST_F(KeptSettings, OfADamagedFileOpenNoServer)
     EXPECT_EQ(GetPassword(), "secret") << "nobody has set another one";
 }
 
-// All in one piece: a password, places for 30 and a ratio for one vote. Who plays here may have typed the password.
-TEST_F(KeptSettings, OfOlderProgramsAreRead)
-{
-    for (const bool isDedicated : { true, false }) {
-        SCOPED_TRACE(isDedicated);
-        const CLogCapture log;
-        Restart(isDedicated);
-        Files.Disk.Write(
-            kFile,
-            EncipherStoredString(
-                "020000000000000000000000060000007365637265740000000000000000000000001E000000080000000100000000000000"
-                "00000000010000000100000060EA00000000003F010000000100000000000000000000000000000002000000000000000000"
-                "00000000000000000000000000000000000001000000070000004E6578744D6170000080BF"));
-        for (int i = 0; i < 2; ++i) {
-            Restart(isDedicated);
-            EXPECT_EQ(GetPassword(), isDedicated ? "secret" : "");
-            EXPECT_EQ((*Host)->GetCtnServerInfo().NextMaxPlayerCount, 30u);
-            EXPECT_TRUE(Has(Call("GetCallVoteRatios"), "NextMap"));
-            Call("SetServerComment", { "Welcome" }); // in the new form
-        }
-        EXPECT_EQ(Has(log.Text, "everybody can join"), !isDedicated);
-    }
-}
-
-// Whoever adds an option adds it here, too.
 TEST_F(KeptSettings, AreAllOptions)
 {
+    constexpr const char* kHowToAdd = ": README.md says where a setting of servers stands, and this test has it, too";
     Restart(true);
     const auto listMembers = [&] {
         CFastString answer = Call("GetServerOptions", { Int(2) }, kRpcSuperAdmin);
@@ -144,10 +120,23 @@ TEST_F(KeptSettings, AreAllOptions)
     for (size_t i = 1; i < set.size(); ++i) {
         const bool isOfGame = Has(set[i], ">CurrentMax") || Has(set[i], ">CurrentVehicle") ||
                               Has(set[i], ">CurrentUse") || Has(set[i], "Ladder"); // which need a master server
-        EXPECT_EQ(set[i] == before[i], isOfGame) << set[i];
+        EXPECT_EQ(set[i] == before[i], isOfGame) << set[i] << kHowToAdd;
     }
     Restart(true);
     EXPECT_EQ(listMembers(), set);
+
+    const SServerOptions wanted = FillServerOptions(**Host);
+    Host.emplace("host").Host();
+    OpenToTools(**Host);
+    for (const SServerOption& option : ListServerOptions()) {
+        const std::vector<CFastString> others = listMembers();
+        Host->Do([&] { option.Apply(**Host, wanted); });
+        EXPECT_EQ(listMembers() == others, Has(option.Method, "Ladder")) << option.Method << kHowToAdd;
+        CFastString getter = option.Method;
+        Replace(getter, "Set", "Get");
+        for (const CFastString& method : { CFastString(option.Method), getter })
+            EXPECT_FALSE(Has(Call(method.c_str()), "not defined")) << method << kHowToAdd;
+    }
 }
 
 // A tool may take another list for an evening, and change it.

@@ -126,7 +126,7 @@ template <const SLoginList& List> CFastString AddLogin(CGameNetwork& session, co
 // Somebody else may have come first by his login.
 CFastString AddGuest(CGameNetwork& session, const CFastString& login)
 {
-    if (session.Server) session.Server->ForgetAddress(login);
+    if (session.Server) session.Server->KnownLogins.ForgetAddress(login);
     return AddLogin<kGuests>(session, login);
 }
 

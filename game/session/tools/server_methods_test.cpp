@@ -122,11 +122,10 @@ TEST_F(ServerTools, TakeAllSettingsBack)
     const auto get = [&](std::initializer_list<CFastString> values, u32 version) {
         return Call("GetServerOptions", values, kRpcAdmin, version);
     };
-    EXPECT_EQ(CountMembers(get({}, 0)), 19u);
-    EXPECT_EQ(CountMembers(get({ Int(1) }, 0)), 27u);
-    EXPECT_EQ(CountMembers(get({ Int(7) }, 0)), 28u);
     const CFastString answer = get({}, 2);
-    EXPECT_EQ(CountMembers(answer), 28u);
+    EXPECT_EQ(CountMembers(get({}, 0)), 19u) << "old tools know no more";
+    EXPECT_EQ(CountMembers(get({ Int(1) }, 0)), 27u) << "nor do these";
+    EXPECT_EQ(CountMembers(get({ Int(7) }, 0)), CountMembers(answer));
 
     const size_t start = answer.find("<struct>"), end = answer.find("</struct>");
     CFastString options = answer.substr(start, end + 9 - start);

@@ -46,7 +46,8 @@ struct SServerOptions {
 };
 SServerOptions FillServerOptions(const CGameCtnNetwork& session);
 
-// Each of them: a row for a new one is all that setting, keeping and forbidding it takes.
+// Each of them, as it is set, kept and forbidden. A new one also has a member and a function above, a place in
+// FillServerOptions, two methods in server_methods.cpp, and its part in Get and SetServerOptions: server_options.cpp.
 struct SServerOption {
     const char* Method; // that sets it alone; files know it by this name
     CFastString (*Apply)(CGameCtnNetwork& session, const SServerOptions& options);

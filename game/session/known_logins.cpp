@@ -1,0 +1,64 @@
+#include "game/session/known_logins.h"
+
+#include "game/players/net_player_info.h"
+#include "game/session/game_server.h"
+#include "game/session/network.h"
+#include "game/session/players.h"
+#include "game/session/role.h"
+#include "game/session/server_lists.h"
+#include "net/master/account_rules.h"
+
+const CKnownLogins::SLogin* CKnownLogins::FindOther(const CFastString& login, const SSockAddr& address) const
+{
+    if (IsPlayingOnInternet(m_Session)) return nullptr;
+    const auto known = m_Logins.find(NormalizeLogin(login, false));
+    const bool isOther = known != m_Logins.end() && known->second.Ip != 0 && known->second.Ip != address.Ip;
+    return isOther ? &known->second : nullptr;
+}
+
+bool CKnownLogins::BelongsTo(const CFastString& login, const SSockAddr& address) const
+{
+    return !FindOther(login, address);
+}
+
+bool CKnownLogins::MayPlayBy(const SNetServerConnection& player, u32 transferKey) const
+{
+    constexpr u32 kHalfDay = 12 * 3600 * 1000;
+    const SGameConnectionInfo& info = InfoOf(player);
+    const SLogin* const other = FindOther(info.Login, player.Peer);
+    if (const CGameNetPlayerInfo* const here = FindPlayerInfoByLogin(m_Session, info.Login)) {
+        // His line was cut, and he comes back. Copies of his computer have his login, too, but a key of their own.
+        const bool isHe = IsPlayingOnInternet(m_Session) || here->TransferKey == transferKey;
+        return !other && isHe && m_Session.Server->FindPlayer(here->GetPlayerId()); // the host has no connection
+    }
+    // Many have another address each evening, and servers run for weeks. With the login of a guest goes the right to
+    // play without a password: whoever was let in as a player has shown it, or there is none.
+    const bool isFree = !m_Session.Lists->Guests.Has(info.Login) || info.Role == EGameRole::Player;
+    return !other || (isFree && m_Session.Server->GetNow() - other->LastSeen > kHalfDay);
+}
+
+u8 CKnownLogins::TakeId(const CFastString& login, const SSockAddr& address) const
+{
+    const auto known = m_Logins.find(login);
+    const bool isBack = known != m_Logins.end() && BelongsTo(login, address);
+    return PlayerIds.TakeId(isBack ? known->second.Id : SNetPlayerIdPool::kNone);
+}
+
+void CKnownLogins::Keep(const SNetServerConnection& player)
+{
+    const SGameConnectionInfo& info = InfoOf(player);
+    m_Logins[info.Login] = { info.PlayerId, player.Peer.Ip, m_Session.Server->GetNow() };
+}
+
+void CKnownLogins::OnDisconnected(const SNetServerConnection& player)
+{
+    const auto known = m_Logins.find(InfoOf(player).Login);
+    if (known != m_Logins.end() && known->second.Ip == player.Peer.Ip)
+        known->second.LastSeen = m_Session.Server->GetNow();
+}
+
+void CKnownLogins::ForgetAddress(const CFastString& login)
+{
+    const auto known = m_Logins.find(NormalizeLogin(login, false));
+    if (known != m_Logins.end() && !FindPlayerInfoByLogin(m_Session, known->first)) known->second.Ip = 0;
+}
