@@ -27,6 +27,20 @@ protected:
         OpenToTools(**Host);
         Host->Do([&] { LoadServerSettings(**Host); });
     }
+    void SetModeSettings(s32 laps, s32 limit = 0, CServerSettingsKeeper::EWord whose = CServerSettingsKeeper::Owners)
+    {
+        Host->Do([&] {
+            const CServerSettingsKeeper keeper(&**Host, whose);
+            CScriptSettings settings;
+            for (const auto& [name, value] : { std::pair("Laps", laps), { "Limit", limit } }) {
+                CScriptSetting& setting = *settings.emplace_back(new CScriptSetting);
+                setting.Name = name;
+                setting.Value.Type = setting.DefaultValue.Type = EScriptType::Integer;
+                setting.SetInteger(value);
+            }
+            (*Host)->GetCtnServerInfo().ScriptSettings = settings;
+        });
+    }
     CFastString GetPassword() { return (*Host)->ServerInfo->GetPlayerPassword(); }
 
     CInstallation Files;
@@ -200,24 +214,33 @@ TEST_F(KeptSettings, OfModesAreForEachOfThem)
         const auto& settings = (*Host)->GetCtnServerInfo().ScriptSettings;
         return settings.empty() ? 0 : settings[0]->GetInteger();
     };
-    const auto set = [&](s32 laps) {
-        Host->Do([&] {
-            const CServerSettingsKeeper tool(&**Host);
-            const CMwNodRef<CScriptSetting> setting(new CScriptSetting);
-            setting->Name = "Laps";
-            setting->Value.Type = setting->DefaultValue.Type = EScriptType::Integer;
-            setting->SetInteger(laps);
-            (*Host)->GetCtnServerInfo().ScriptSettings = { setting };
-        });
-    };
     EXPECT_EQ(play(u"A"), 0);
-    set(5);
+    SetModeSettings(5);
     EXPECT_EQ(play(u"B"), 0);
-    set(7);
+    SetModeSettings(7);
     EXPECT_EQ(play(u"A"), 5);
     Restart();
     EXPECT_EQ(play(u"B"), 7);
     EXPECT_EQ(play(u"A"), 5);
+}
+
+TEST_F(KeptSettings, OfAModeAreTheOwnersAlsoBesideVotes)
+{
+    Restart();
+    Host->Do([&] { BeginModeSettings(**Host, u"A"); });
+    SetModeSettings(5);
+    SetModeSettings(1, 0, CServerSettingsKeeper::Voters);
+    SetModeSettings(1, 30);
+    const auto tell = [&] {
+        const CScriptSettings& settings = (*Host)->GetCtnServerInfo().ScriptSettings;
+        return std::pair(settings[0]->GetInteger(), settings[1]->GetInteger());
+    };
+    EXPECT_EQ(tell(), std::pair(1, 30));
+    Host->Do([&] { EndPassingSettings(**Host); });
+    EXPECT_EQ(tell(), std::pair(5, 30)) << "the server has stopped";
+    Restart();
+    Host->Do([&] { BeginModeSettings(**Host, u"A"); });
+    EXPECT_EQ(tell(), std::pair(5, 30));
 }
 
 TEST_F(KeptSettings, OfAnotherProgramInTheSameFolderStay)
