@@ -328,12 +328,12 @@ void LoadServerSettings(CGameCtnNetwork& session)
         const bool isOfLine = std::ranges::find(kOfLine, method) != std::end(kOfLine);
         if (!CurrentGame().IsServer && isOfLine) continue; // players have settings of their own for it
         const CFastString refusal = value ? ApplySetting(session, method, *value) : kUnreadable;
-        if (refusal.empty()) {
-            const bool isOfMode = method == kModeSettings;
-            session.Kept->OfOwner[isOfMode ? NameModeSettings(ReadModeSettings(*value).Mode) : method] = *value;
-            continue;
-        }
-        Log("A setting of the server is not as it was: " + method + ": " + refusal);
-        if (std::ranges::find(kClosingSettings, method) != kClosingSettings.end()) ProtectServer(session, method);
+        if (!refusal.empty()) {
+            Log("A setting of the server is not as it was: " + method + ": " + refusal);
+            if (std::ranges::find(kClosingSettings, method) != kClosingSettings.end()) ProtectServer(session, method);
+        } else if (method == kModeSettings) // older programs did not tell the mode
+            session.Kept->OfOwner[NameModeSettings(ReadModeSettings(*value).Mode)] = *value;
+        else
+            session.Kept->OfOwner[method] = *value;
     }
 }

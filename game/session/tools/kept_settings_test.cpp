@@ -149,7 +149,7 @@ TEST_F(KeptSettings, AreAllOptions)
         CFastString getter = option.Method;
         Replace(getter, "Set", "Get");
         for (const CFastString& method : { CFastString(option.Method), getter })
-            EXPECT_FALSE(Has(Call(method.c_str()), "not defined")) << method << kHowToAdd;
+            EXPECT_FALSE(Has(Call(method.c_str(), {}, kRpcAdmin, 2), "not defined")) << method << kHowToAdd;
     }
 }
 

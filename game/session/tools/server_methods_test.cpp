@@ -123,8 +123,8 @@ TEST_F(ServerTools, TakeAllSettingsBack)
         return Call("GetServerOptions", values, kRpcAdmin, version);
     };
     const CFastString answer = get({}, 2);
-    EXPECT_EQ(CountMembers(get({}, 0)), 19u) << "old tools know no more";
-    EXPECT_EQ(CountMembers(get({ Int(1) }, 0)), 27u) << "nor do these";
+    EXPECT_EQ(CountMembers(get({}, 0)), 19u) << "what is new is for later versions";
+    EXPECT_EQ(CountMembers(get({ Int(1) }, 0)), 27u) << "what is new is for later versions";
     EXPECT_EQ(CountMembers(get({ Int(7) }, 0)), CountMembers(answer));
 
     const size_t start = answer.find("<struct>"), end = answer.find("</struct>");

@@ -14,9 +14,9 @@
 
 class GameTools : public CGameToolsTest {
 protected:
-    static std::vector<CFastString> ListMethods() // as a tool reads them
+    static std::vector<CFastString> ListMethods(u32 version = 0) // as a tool reads them
     {
-        SRpcUser tool{ .Level = kRpcNoRights };
+        SRpcUser tool{ .Level = kRpcNoRights, .ApiIndex = version };
         CFastString list, fault;
         RpcProcessRequest(Request("system.listMethods"), &list, tool);
         CRpcValue methods;
@@ -56,7 +56,7 @@ TEST_F(GameTools, EachLevelHasItsMethods)
           "GetTracksDirectory GetSkinsDirectory SetTeamInfo DisableHorns SaveCurrentReplay SaveBestGhostsReplay "
           "SetLadderMode SetServerOptions SetForcedMods SetForcedMusic SetForcedSkins GetLastConnectionErrorMessage "
           "SetRefereePassword SetRefereeMode SetUseChangingValidationSeed SetWarmUp SetModeScriptText "
-          "SetModeScriptSettings SetModeScriptVariables TriggerModeScriptEvent" },
+          "SetModeScriptSettings SetModeScriptVariables TriggerModeScriptEvent SetClientInputsMaxLatency" },
         { kRpcUser,
           "GetStatus GetCurrentCallVote GetCallVoteTimeOut GetCallVoteRatio GetCallVoteRatios GetBanList "
           "GetBlackList GetGuestList GetBuddyNotification GetIgnoreList GetBillState GetSystemInfo GetChatLines "
@@ -66,25 +66,28 @@ TEST_F(GameTools, EachLevelHasItsMethods)
           "IsAutoSaveValidationReplaysEnabled GetValidationReplay GetLadderMode GetLadderServerLimits "
           "GetVehicleNetQuality GetServerOptions GetServerPackMask GetForcedMods GetForcedMusic GetForcedSkins "
           "GetRefereePassword GetRefereeMode GetUseChangingValidationSeed GetWarmUp GetModeScriptText "
-          "GetModeScriptInfo GetModeScriptSettings GetModeScriptVariables" },
+          "GetModeScriptInfo GetModeScriptSettings GetModeScriptVariables GetClientInputsMaxLatency" },
     };
     OpenToTools(**Host);
-    std::vector<CFastString> unnamed = ListMethods();
+    std::map<CFastString, u32> unnamed; // with the last version that has them
+    for (const u32 version : { 0, 2 })
+        for (const CFastString& method : ListMethods(version)) unnamed[method] = version;
     // The way in, and what players ask for.
-    std::erase_if(unnamed, [](const CFastString& method) { return method.starts_with("system."); });
+    std::erase_if(unnamed, [](const auto& method) { return method.first.starts_with("system."); });
     for (const char* method :
          { "Authenticate", "ChangeAuthPassword", "EnableCallbacks", "SetApiVersion", "InternalCallVote" })
-        EXPECT_EQ(std::erase(unnamed, method), 1u) << method;
+        EXPECT_EQ(unnamed.erase(method), 1u) << method;
     for (const auto& [lowest, methods] : levels)
         for (const CFastString& method : Split(methods, " ", true)) {
-            EXPECT_EQ(std::erase(unnamed, method), 1u) << method;
+            const auto known = unnamed.extract(method);
+            ASSERT_TRUE(known) << method;
             for (const ERpcLevel level : { kRpcSuperAdmin, kRpcAdmin, kRpcUser, kRpcNoRights, kRpcPlayer }) {
-                const CFastString answer = Call(method.c_str(), {}, level);
+                const CFastString answer = Call(method.c_str(), {}, level, known.mapped());
                 EXPECT_EQ(Has(answer, "Permission denied.") && Has(answer, "-1000"), level > lowest) << method << level;
                 EXPECT_FALSE(Has(answer, "not defined")) << method;
             }
         }
-    for (const CFastString& method : unnamed) ADD_FAILURE() << "who may call " << method << '?';
+    for (const auto& [method, version] : unnamed) ADD_FAILURE() << "say above who may call " << method;
 }
 
 TEST_F(GameTools, SomeMethodsAreThoseOfServers)
