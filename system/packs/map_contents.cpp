@@ -138,8 +138,8 @@ CSystemPackManager::FContents CSystemPackManager::FindContentsOfMap(std::string_
 {
     FContents contents;
     if (!m_CacheFolder) return contents;
-    for (const auto& [checksum, name, url] : Read<SToldList>(m_CacheFolder->GetFidByPath(GetPathOfList(uid))).Contents)
-        AddIfHere(contents, FindBytes(checksum, name, url));
+    for (const SListed& listed : Read<SToldList>(m_CacheFolder->GetFidByPath(GetPathOfList(uid))).Contents)
+        AddIfHere(contents, FindBytes(listed.Checksum, listed.Name, listed.Url));
     return contents;
 }
 
