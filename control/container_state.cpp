@@ -1,6 +1,7 @@
 #include "control/container.h"
 #include "core/chunk_rows.h"
 #include "core/commands/cmd_block.h"
+#include "core/known_version.h"
 #include "scene/objects/mobil_ptr.h"
 
 #include <algorithm>
@@ -50,7 +51,7 @@ void CControlContainer::ArchiveChild(CClassicArchive& archive, u32, CMwNodRef<CC
         if (mobil && !mobil->IsKindOf(ClassIdOf<CControlBase>)) archive.ThrowCorrupted("A child that is no control");
         if (!archive.IsWriting) *child = static_cast<CControlBase*>(mobil.Get());
     } else
-        archive.ThrowCorrupted("A child in an unknown form");
+        archive.ThrowCorrupted("A child in an unknown form", kOfNewerProgram);
     if (!archive.IsWriting && *child && ((*child)->Parent || IsAttachedTo(**child)))
         archive.ThrowCorrupted("A control in two containers, or in itself");
 }

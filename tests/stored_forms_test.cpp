@@ -15,7 +15,10 @@
 #include "plug/geometry/visuals/visual.h"
 #include "plug/model/model_mesh.h"
 #include "system/config/config.h"
+#include "system/packs/map_contents.h"
+#include "system/packs/pack_manager.h"
 #include "tests/fixtures.h"
+#include "tests/installation.h"
 #include "tests/sources.h"
 
 #include <gtest/gtest.h>
@@ -79,6 +82,26 @@ static CFastString DescribeForm(const CMwClassInfo& info)
     return form.substr(1);
 }
 
+// The lists of what maps need, of the game's cache.
+static std::map<std::string, CFastString> DescribeLists()
+{
+    const CInstallation files;
+    files.Disk.Write("user/Cup.Map.Kvz", "a map");
+    const CMwNodRef<CSystemPackManager> packs(new CSystemPackManager);
+    packs->SetCacheFolder(&files->GetUserFolder()->GetOrCreateFolderByPath(u"Cache\\"), 10);
+    const CMadeWith::FContents contents = { new CSystemPackDesc(ComputeSha256("sign"), u"Sign.tga", nullptr, nullptr) };
+    packs->KeepContentsOfMap("Cup", contents);
+    packs->KeepContentsOfFile(*files->GetFidByPath(u":user:\\Cup.Map.Kvz"), contents);
+    std::map<std::string, CFastString> forms;
+    for (const char* const folder : { "Cache/MapContents", "Cache/FileContents" })
+        for (const fs::directory_entry& list : fs::directory_iterator(files.Disk.Host / "user" / folder)) {
+            const std::string text = files.Disk.Read(fs::relative(list, files.Disk.Host));
+            const std::vector<u8> bytes(text.begin(), text.end());
+            forms[folder] = Format("%u %08X", u32(bytes.size()), ComputeCrc32(bytes));
+        }
+    return forms;
+}
+
 // A field that joins a chunk which files have already makes all of them unreadable, and no test notices that reads what
 // it has written itself. So the forms of all classes stand in a table, which this test makes anew.
 TEST(StoredForms, AreThoseThatFilesHaveAlready)
@@ -90,16 +113,18 @@ TEST(StoredForms, AreThoseThatFilesHaveAlready)
     for (std::string name, form; lines >> name && std::getline(lines >> std::ws, form);) known[name] = form;
 
     std::ofstream file(made);
-    for (const CMwClassInfo* info : AllClasses()) {
-        if (!info->Factory || std::string_view(info->Name).starts_with("CTest")) continue;
-        const CFastString form = DescribeForm(*info);
-        file << info->Name << ' ' << form << '\n';
-        EXPECT_EQ(known[info->Name], form)
-            << info->Name << " is stored in another way. Files have its chunks already, "
-            << "so a new field needs a new chunk, as README.md says. Where it has one, or the class is "
-            << "new: cp " << made << ' ' << table;
-        known.erase(info->Name);
-    }
+    const auto compare = [&](const std::string& name, const CFastString& form) {
+        file << name << ' ' << form << '\n';
+        EXPECT_EQ(known[name], form) << name
+                                     << " is stored in another way. Files have the former one already, so a new "
+                                     << "field needs a new chunk, or a list's next version, as README.md says. Where "
+                                     << "it has that, or all is new: cp " << made << ' ' << table;
+        known.erase(name);
+    };
+    for (const CMwClassInfo* info : AllClasses())
+        if (info->Factory && !std::string_view(info->Name).starts_with("CTest"))
+            compare(info->Name, DescribeForm(*info));
+    for (const auto& [name, form] : DescribeLists()) compare(name, form);
     for (const auto& [name, form] : known)
         ADD_FAILURE() << name << " cannot be created any more, nor read from files. If that is meant: cp " << made
                       << ' ' << table;

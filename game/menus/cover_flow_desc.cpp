@@ -1,6 +1,7 @@
 #include "game/menus/cover_flow_desc.h"
 
 #include "core/chunk_rows.h"
+#include "core/known_version.h"
 #include "game/menus/drovalink3d_style.h"
 #include "plug/sound/sound.h"
 #include "system/fids.h"
@@ -106,7 +107,7 @@ static u32 DoArrangementCount(CClassicArchive& archive)
 {
     u32 count = CGameCoverFlowDesc::ArrangementCount;
     DoFields(archive, count);
-    if (count > CGameCoverFlowDesc::ArrangementCount) archive.ThrowCorrupted("Unknown arrangements");
+    if (count > CGameCoverFlowDesc::ArrangementCount) archive.ThrowCorrupted("Unknown arrangements", kOfNewerProgram);
     return count;
 }
 

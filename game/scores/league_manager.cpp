@@ -1,6 +1,7 @@
 #include "game/scores/league_manager.h"
 
 #include "core/chunk_rows.h"
+#include "core/known_version.h"
 
 #include <algorithm>
 
@@ -32,7 +33,7 @@ void CGameLeagueManager::ArchiveCache(CClassicArchive& archive)
     u8 version = 0;
     bool isValid = archive.IsWriting && !IsCacheExpired();
     DoFields(archive, version, CacheDuration, isValid);
-    if (version != 0) archive.ThrowCorrupted("Zones of an unknown kind");
+    RequireKnownVersion(archive, version, 0, 0, "Zones of an unknown kind");
     if (isValid) {
         DoFields(archive, LastUpdate);
         archive.DoNodList(&Leagues);

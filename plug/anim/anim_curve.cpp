@@ -1,6 +1,7 @@
 #include "plug/anim/anim_curve.h"
 
 #include "core/gm/gm_real.h"
+#include "core/known_version.h"
 #include "plug/anim/anim_pose.h"
 
 template <class Curve> constexpr u32 kCurveKind = 0;
@@ -85,6 +86,7 @@ template <class Curve> void DoAnimCurve(CClassicArchive& archive, std::optional<
 {
     u32 kind = *curve ? kCurveKind<Curve> : 0;
     archive.DoNat32(&kind);
+    RequireKnownVersion(archive, kind, 0, kCurveKind<CPlugAnimCurveQuatTCB>, "A curve of an unknown kind");
     if (kind != 0 && kind != kCurveKind<Curve>) archive.ThrowCorrupted("A curve of another kind");
     if (!archive.IsWriting) *curve = kind ? std::optional(Curve()) : std::nullopt;
     if (*curve) (*curve)->Archive(archive);

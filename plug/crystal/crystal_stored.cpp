@@ -53,7 +53,9 @@ std::vector<ECrystalFaceKind> ReadKinds(CClassicArchive& archive, const GxMesh& 
     std::vector<ECrystalFaceKind> kinds;
     for (const SGxMeshFace& face : mesh.Faces) {
         archive.DoEnum(&kinds.emplace_back());
-        if (kinds.back() > ECrystalFaceKind::CurvedTriangle || GetCornerCount(kinds.back()) != face.CornerCount)
+        if (kinds.back() > ECrystalFaceKind::CurvedTriangle)
+            archive.ThrowCorrupted("A face of a crystal of an unknown kind", kOfNewerProgram);
+        if (GetCornerCount(kinds.back()) != face.CornerCount)
             archive.ThrowCorrupted("A face of a crystal is of the wrong kind");
     }
     return kinds;

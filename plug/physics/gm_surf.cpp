@@ -46,6 +46,8 @@ void GmSurf::ArchiveByType(CClassicArchive& archive, GmSurfRef* surf, u32 depth)
     archive.DoEnum(&type);
     if (!archive.IsWriting) {
         *surf = CreateByType(type);
+        if (type > EGmSurfType::CompoundInstance && type != EGmSurfType::None) // of a newer program
+            archive.IsIncomplete = archive.IsOutOfStep = true;
         if (depth > kMaxDepth) archive.ThrowCorrupted("Surfaces within surfaces without end");
     }
     if (*surf) (*surf)->Archive(archive, depth);

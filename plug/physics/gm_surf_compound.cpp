@@ -1,13 +1,15 @@
 #include "plug/physics/gm_surf_compound.h"
 
 #include "core/archive.h"
+#include "core/known_version.h"
 
 void GmSurfCompound::Archive(CClassicArchive& archive, u32 depth)
 {
     archive.DoCount(&Parts, sizeof(GmIso4) + sizeof(EGmSurfType));
     for (SPart& part : Parts) {
         ArchiveByType(archive, &part.Surf, depth + 1);
-        if (!part.Surf && !archive.IsWriting) archive.ThrowCorrupted("A compound with an empty part");
+        if (!part.Surf && !archive.IsWriting)
+            archive.ThrowCorrupted("A compound with an empty part", archive.IsOutOfStep ? kOfNewerProgram : 0);
     }
     for (SPart& part : Parts) part.Location.Archive(archive);
 }

@@ -1,6 +1,7 @@
 #include "plug/physics/surface.h"
 
 #include "core/archive.h"
+#include "core/known_version.h"
 #include "plug/physics/surface_geom.h"
 #include "plug/shading/material.h"
 
@@ -42,6 +43,7 @@ MW_CLASS_TABLE(CPlugSurface) = {
             if (!CheckChunkVersion(archive, &version)) return;
             GmSurfRef surf = surface.m_Surf;
             GmSurf::ArchiveByType(archive, &surf);
+            if (archive.IsOutOfStep) return;
             surface.ArchiveMaterials(archive);
             std::vector<u8> surfaceIds = surface.GetSurfaceIds();
             archive.DoArray(&surfaceIds);
@@ -112,7 +114,7 @@ void CPlugSurface::ArchiveMaterials(CClassicArchive& archive)
         archive.DoNat16(&id);
         if (archive.IsWriting) continue;
         material = GetDefaultSurfaceMaterial(ESurfaceId(id));
-        if (!material) archive.ThrowCorrupted("An unknown kind of surface");
+        if (!material) archive.ThrowCorrupted("An unknown kind of surface", kOfNewerProgram);
     }
 }
 

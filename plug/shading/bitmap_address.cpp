@@ -1,6 +1,7 @@
 #include "plug/shading/bitmap_address.h"
 
 #include "core/archive.h"
+#include "core/known_version.h"
 
 #include <algorithm>
 
@@ -19,7 +20,7 @@ void DoTransform(CClassicArchive& archive, CFastBuffer<float>& transform)
     u32 code = kind == std::end(kTransformKinds) ? 0xFFFFFFFF : kind->Code;
     archive.DoNat32(&code);
     kind = std::ranges::find(kTransformKinds, code, &STransformKind::Code);
-    if (kind == std::end(kTransformKinds)) archive.ThrowCorrupted("Unknown texture transform");
+    if (kind == std::end(kTransformKinds)) archive.ThrowCorrupted("Unknown texture transform", kOfNewerProgram);
     if (!archive.IsWriting) transform.resize(kind->Count);
     for (size_t i = 0; i < kind->Count; ++i) archive.DoReal(&transform[i]);
 }

@@ -128,7 +128,7 @@ void SSceneTypedEventList::Archive(CClassicArchive& archive)
     archive.DoCount(&Events, 3 * sizeof(u32));
     for (SSceneEvent& event : Events) {
         DoFields(archive, event.Type, event.Time, event.Id);
-        if (event.Type >= forms.size()) archive.ThrowCorrupted("Unknown type of a recorded event");
+        if (event.Type >= forms.size()) archive.ThrowCorrupted("Unknown type of a recorded event", kOfNewerProgram);
         const SEventForm& form = forms[event.Type];
         for (u32 i = 0; i < form.VectorCount; ++i) DoFields(archive, event.Vectors[i]);
         if (form.HasKind) DoFields(archive, event.Kind);

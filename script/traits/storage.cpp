@@ -1,6 +1,7 @@
 #include "script/traits/storage.h"
 
 #include "core/archive_fields.h"
+#include "core/known_version.h"
 #include "core/text/typed.h"
 
 #include <algorithm>
@@ -94,7 +95,12 @@ const SScriptType* ArchiveType(CClassicArchive& archive, CScriptTypes& types, co
     u32 kind = type ? u32(type->Kind) : 0;
     archive.DoNat32(&kind);
     if (depth > kMaxDepth) archive.ThrowCorrupted("script type");
-    if (kind != u32(Type::Array)) return types.Get(Type(kind <= u32(Type::Ident) ? kind : 0));
+    if (kind != u32(Type::Array)) {
+        const SScriptType* const own = types.Get(Type(kind <= u32(Type::Ident) ? kind : 0));
+        if (!archive.IsWriting && kind != 0 && !IsPersistable(*own))
+            archive.ThrowCorrupted("A script value of a type that is not saved so far", kOfNewerProgram);
+        return own;
+    }
     const SScriptType* const key = ArchiveType(archive, types, type ? type->Key : nullptr, depth + 1);
     return types.Array(ArchiveType(archive, types, type ? type->Value : nullptr, depth + 1), key);
 }

@@ -15,6 +15,24 @@ namespace {
 
 constexpr const char16_t *kFolderOfLists = u"MapContents\\", *kFolderOfNotes = u"FileContents\\";
 
+// Lists begin with their version. The first has none, as former programs read it: it begins with a count, or with the
+// length of a path, which are smaller.
+struct SVersioned {
+    static constexpr u32 kNewest = 0;
+    u32 Version = kNewest;
+
+    bool IsOfNewerProgram() const { return Version > kNewest; }
+    void ArchiveVersion(CClassicArchive& archive)
+    {
+        constexpr u32 kMark = 0xFFFFFF00;
+        u32 start = kMark + Version;
+        if (!archive.IsWriting || Version != 0) DoFields(archive, start);
+        if (archive.IsWriting) return;
+        Version = start > kMark ? start - kMark : 0;
+        if (Version == 0) archive.Buffer->SetPosition(0);
+    }
+};
+
 struct SListed {
     SSha256 Checksum = {};
     CFastStringInt Name;
@@ -24,7 +42,7 @@ struct SListed {
 };
 
 // What a host has told of a map.
-struct SToldList {
+struct SToldList : SVersioned {
     std::vector<SListed> Contents;
 
     void Archive(CClassicArchive& archive) { DoList(archive, Contents, sizeof(SSha256)); }
@@ -40,7 +58,7 @@ struct SNoted : SListed {
         DoFields(archive, Own);
     }
 };
-struct SNote {
+struct SNote : SVersioned {
     CFastStringInt Place; // of a file of the user: as long as it is there, the cache keeps what it needs
     std::vector<SNoted> Contents;
 
@@ -58,7 +76,8 @@ template <class T> T Read(const CSystemFid* file)
     T record;
     CClassicArchive archive(*bytes, CClassicArchive::Reads);
     try {
-        record.Archive(archive);
+        record.ArchiveVersion(archive);
+        if (!record.IsOfNewerProgram()) record.Archive(archive);
     } catch (const CClassicBufferException&) {
         return {};
     }
@@ -69,6 +88,8 @@ template <class T> std::vector<u8> Write(T record)
 {
     CClassicBufferMemory bytes;
     CClassicArchive archive(bytes, CClassicArchive::Writes);
+    record.Version = record.kNewest;
+    record.ArchiveVersion(archive);
     record.Archive(archive);
     return std::move(bytes.Bytes);
 }
@@ -117,8 +138,8 @@ CSystemPackManager::FContents CSystemPackManager::FindContentsOfMap(std::string_
 {
     FContents contents;
     if (!m_CacheFolder) return contents;
-    for (const auto& [checksum, name, url] : Read<SToldList>(m_CacheFolder->GetFidByPath(GetPathOfList(uid))).Contents)
-        AddIfHere(contents, FindBytes(checksum, name, url));
+    for (const SListed& listed : Read<SToldList>(m_CacheFolder->GetFidByPath(GetPathOfList(uid))).Contents)
+        AddIfHere(contents, FindBytes(listed.Checksum, listed.Name, listed.Url));
     return contents;
 }
 
@@ -189,8 +210,10 @@ void CSystemPackManager::ForgetContentsWithoutFiles()
     const auto forget = [&]<class T>(const char16_t* path, T) {
         CSystemFids* const folder = m_CacheFolder->GetFolderByPath(path);
         if (!folder) return;
-        for (CSystemFid* const list : folder->CollectFids())
-            if (std::ranges::none_of(Read<T>(list).Contents, isInCache)) list->DeleteOnDisk(false);
+        for (CSystemFid* const list : folder->CollectFids()) {
+            const T read = Read<T>(list);
+            if (!read.IsOfNewerProgram() && std::ranges::none_of(read.Contents, isInCache)) list->DeleteOnDisk(false);
+        }
     };
     forget(kFolderOfLists, SToldList());
     forget(kFolderOfNotes, SNote());

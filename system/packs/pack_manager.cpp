@@ -48,23 +48,16 @@ void CSystemPackManager::SetStdFolders(const SSystemStdFolders& folders, s32 kin
 CSystemPackDesc* CSystemPackManager::FindPackDescByChecksum(const SSha256& checksum, std::u16string_view name) const
 {
     if (checksum == SSha256()) return nullptr;
-    CSystemPackDesc *cached = nullptr, *missing = nullptr;
-    const auto findOwn = [&](const auto& descs) -> CSystemPackDesc* {
-        for (auto entry = descs.first; entry != descs.second; ++entry) {
-            CSystemPackDesc& desc = *entry->second;
-            if (desc.GetFid() && !IsInCacheFolder(desc)) return &desc;
-            CSystemPackDesc*& first = desc.GetFid() ? cached : missing;
-            if (!first) first = &desc;
-            if (entry->first.IsMissing) break; // as all that follow
-        }
-        return nullptr;
-    };
-    const auto findNamed = [&](bool isMissing) {
-        return findOwn(m_ByContent.Find(SIndexKey{ checksum, CFastStringInt(name), isMissing }));
-    };
-    if (CSystemPackDesc* const own = name.empty() ? findOwn(m_ByContent.Find(checksum)) : findNamed(false)) return own;
-    if (!cached && !name.empty()) findNamed(true);
-    return cached ? cached : missing;
+    for (const bool isMissing : { false, true }) {
+        const auto [begin, end] = name.empty()
+                                      ? m_ByContent.Find(std::pair(checksum, isMissing))
+                                      : m_ByContent.Find(SIndexKey{ checksum, CFastStringInt(name), isMissing });
+        if (begin == end) continue;
+        const auto isOwn = [&](const auto& entry) { return isMissing || !IsInCacheFolder(*entry.second); };
+        const auto own = std::find_if(begin, end, isOwn);
+        return (own == end ? begin : own)->second;
+    }
+    return nullptr;
 }
 
 CSystemPackDesc* CSystemPackManager::FindByFid(const CSystemFid* fid) const

@@ -147,8 +147,15 @@ private:
             if (a.Checksum != b.Checksum) return a.Checksum < b.Checksum;
             return a.IsMissing != b.IsMissing ? b.IsMissing : CompareNoCase(a.Name, b.Name) < 0;
         }
-        bool operator()(const SIndexKey& a, const SSha256& b) const { return a.Checksum < b; }
-        bool operator()(const SSha256& a, const SIndexKey& b) const { return a < b.Checksum; }
+        using FOfAnyName = std::pair<SSha256, bool>; // and whether it is missing
+        bool operator()(const SIndexKey& a, const FOfAnyName& b) const
+        {
+            return FOfAnyName(a.Checksum, a.IsMissing) < b;
+        }
+        bool operator()(const FOfAnyName& a, const SIndexKey& b) const
+        {
+            return a < FOfAnyName(b.Checksum, b.IsMissing);
+        }
     };
     void Index(CSystemPackDesc& desc); // whenever one of these has changed
     CPackDescIndex<const CSystemFid*> m_ByFid;

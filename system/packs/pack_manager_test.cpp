@@ -5,7 +5,9 @@
 #include "system/file_operations.h"
 #include "system/packs/author_files.h"
 #include "system/packs/copied_contents.h"
+#include "system/packs/map_contents.h"
 #include "system/packs/shown_content.h"
+#include "tests/fixtures.h"
 #include "tests/installation.h"
 
 #include <fcntl.h>
@@ -226,6 +228,43 @@ TEST_F(PackManager, ForgetsWhatAMapNeedsWithItsFiles)
     const std::filesystem::directory_iterator lists(Files.Disk.Host / "user/Cache/MapContents");
     EXPECT_EQ(std::distance(begin(lists), end(lists)), 1);
     EXPECT_EQ(Manager->FindContentsOfMap("b").size(), 1u);
+}
+
+// Several programs may use one folder, by turns.
+TEST_F(PackManager, ListsOfFormerProgramsAreReadAndThoseOfNewerOnesStay)
+{
+    const SSha256 checksum = ComputeSha256("sign"), none = {};
+    CSystemFid& sign = *Files->GetFolderByPath(u":user:\\Cache")
+                            ->GetOrCreateFidByPath(CSystemPackManager::MakeCacheFileName(u"Sign.tga", checksum));
+    ASSERT_TRUE(sign.WriteContent("sign"));
+    Files.Disk.Write("user/Cup.Map.Kvz", "a map");
+    const CSystemFid& map = *Files->GetFidByPath(u":user:\\Cup.Map.Kvz");
+    const CMadeWith::FContents contents = { &Manager->FindOrCreatePackDesc(checksum, u"Sign.tga", &sign) };
+    Manager->KeepContentsOfMap("Cup", contents);
+    Manager->KeepContentsOfFile(map, contents);
+
+    const std::string listed = "01 00 00 00" + ToHex(checksum) + "08 00 00 00 53 69 67 6E 2E 74 67 61  00 00 00 00";
+    const std::pair<const char*, std::string> firstForms[] = {
+        { "MapContents", listed },
+        { "FileContents", "12 00 00 00 3A 75 73 65 72 3A 5C 43 75 70 2E 4D 61 70 2E 4B 76 7A" + listed + ToHex(none) },
+    };
+    for (const auto& [folder, form] : firstForms) {
+        SCOPED_TRACE(folder);
+        const std::filesystem::directory_iterator lists(Files.Disk.Host / "user/Cache" / folder);
+        const std::string list = std::filesystem::relative(lists->path(), Files.Disk.Host);
+        const std::vector<u8> bytes = Hex(form);
+        const std::string first(bytes.begin(), bytes.end()), newer = "\x09\xFF\xFF\xFF" + first;
+        const auto count = [&] {
+            return folder[0] == 'M' ? Manager->FindContentsOfMap("Cup").size()
+                                    : Manager->FindContentsOfFile(map, false).size();
+        };
+        Files.Disk.Write(list, first);
+        EXPECT_EQ(count(), 1u);
+        Files.Disk.Write(list, newer);
+        EXPECT_EQ(count(), 0u);
+        Manager->RescanCache();
+        EXPECT_EQ(Files.Disk.Read(list), newer);
+    }
 }
 
 // A map of a visit, saved in a file: the player has another lamp. Then his program is killed, and its cache is full.

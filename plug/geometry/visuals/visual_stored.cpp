@@ -1,6 +1,7 @@
 // What a file holds of a visual, and what must be true of it before the program relies on it.
 #include "core/archive.h"
 #include "core/bits.h"
+#include "core/known_version.h"
 #include "plug/geometry/visuals/rest_shape.h"
 #include "plug/geometry/visuals/vertex_stream.h"
 #include "plug/geometry/visuals/visual.h"
@@ -65,7 +66,7 @@ void CPlugVisual::ArchiveTexCoordLayers(CClassicArchive& archive)
     layers.resize(layerCount);
     for (SPlugTexCoordLayer& layer : layers) {
         archive.DoNat32(&layer.Format);
-        if (layer.Format > 2) archive.ThrowCorrupted("Unknown form of texture coordinates");
+        if (layer.Format > 2) archive.ThrowCorrupted("Unknown form of texture coordinates", kOfNewerProgram);
         u32 count = GetRecordCount();
         archive.DoNat32(&count);
         if (count != GetRecordCount()) archive.ThrowCorrupted("Texture coordinates of other vertices");
