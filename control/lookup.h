@@ -23,9 +23,9 @@ void SetControlSelected(CControlBase* control, bool isSelected);
 void SetControlSelectedAndDraw(CControlBase* control, bool isSelected);
 // A container stays as it is; its children follow when that is asked for.
 void SetControlReadOnly(CControlBase* control, bool isReadOnly, bool recursive = false);
-// Of the game, in the user's language. Drawn anew only when it differs.
+// The text is the game's own, in the user's language. Drawn anew only when it differs.
 void SetControlText(CControlBase* control, const CFastStringInt& text);
-// Of somebody who has typed it: a name, a comment. Shown as it is.
+// The text is somebody's: a name, a comment. Shown as he has typed it.
 void SetControlTypedText(CControlBase* control, const CFastStringInt& text);
 void SetControlToolTip(CControlBase* control, const CFastStringInt& text);
 bool BindControlMember(CControlBase* control, CMwNod* owner, std::string_view path);

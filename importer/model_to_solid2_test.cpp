@@ -2,11 +2,11 @@
 
 #include "plug/anim/skel.h"
 #include "plug/geometry/visuals/visual_3d.h"
-#include "plug/model/mesh/test_meshes.h"
 #include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_tree.h"
 #include "plug/shading/material.h"
 #include "tests/light_mapped.h"
+#include "tests/meshes.h"
 
 #include <gtest/gtest.h>
 

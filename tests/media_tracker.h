@@ -18,6 +18,7 @@
 #include "tests/application.h"
 #include "tests/members.h"
 #include "tests/menus.h"
+#include "tests/played_clip.h"
 #include "tests/staged_map.h"
 
 // The editor of cut scenes in a running application, before a map of 8 x 16 x 8 cells. The test is its user.
@@ -96,9 +97,7 @@ struct SMediaTrackerStage : SGameProgram {
         block->OnCreate();
         block->SetStart(start);
         block->SetEnd(end);
-        const CMwNodRef<CGameCtnMediaTrack> track = new CGameCtnMediaTrack;
-        track->InsertBlock(0, *block);
-        Clip->AddTrack(track.Get());
+        Clip->AddTrack(MakeClip(*block)->Tracks[0].Get());
         return *block;
     }
     static CMwNodRef<CGameCtnGhost> NewGhost()

@@ -7,9 +7,9 @@
 #include "game/asset_editors/modeller/editor_tex_coords.h"
 #include "game/cameras/editor_camera.h"
 #include "plug/crystal/plug_crystal.h"
-#include "plug/crystal/test_crystals.h"
 #include "scene/pocs/camera.h"
 #include "tests/camera_user.h"
+#include "tests/crystals.h"
 #include "tests/scenes.h"
 
 #include <gtest/gtest.h>

@@ -19,6 +19,17 @@ struct GmBoxAligned {
     {
         return *this = { (min + max) * 0.5f, (max - min) * 0.5f };
     }
+    // Around all of them; empty when there are none.
+    template <class TPoints> GmBoxAligned& SetPoints(const TPoints& points)
+    {
+        if (points.begin() == points.end()) return *this = {};
+        GmVec3 min = *points.begin(), max = min;
+        for (const GmVec3& point : points) {
+            min = ::Min(min, point);
+            max = ::Max(max, point);
+        }
+        return SetMinMax(min, max);
+    }
     GmBoxAligned& AddBox(const GmBoxAligned& other);
     bool Intersect(const GmBoxAligned& other); // keeps what both hold; false when that is nothing
     GmBoxAligned& Transform(const GmIso4& place);

@@ -282,7 +282,7 @@ bool CGameCtnApp::SaveCurrentProfile()
     return areSaved && Game.Profile;
 }
 
-// The game may go elsewhere before he has read it.
+// Asks again until he has pressed OK: another page may close the message.
 static CMwRoutine TellInsistently(CMwNodRef<CGameDialogs> dialogs, CFastStringInt message)
 {
     do {

@@ -177,7 +177,7 @@ class CGameCtnApp : public CGameApp {
     virtual CMwRoutineOf<std::optional<EHmsLightMapQuality>> DialogChooseShadowQuality();
     virtual CMwRoutine DialogDisplayChallengeCard(); // of the current map
 
-    // Of the session.
+    // Of the online game; nothing without one.
     using SServerScriptSettings = SGameServerScriptSettings;
     virtual CMwRoutineOf<SServerScriptSettings> GetServerScriptSettings();
     virtual const CGameAvatar* FindAvatarOfPlayer(const CFastString& login) const;

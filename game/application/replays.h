@@ -20,7 +20,7 @@ void SetReplayOrigin(const CGameCtnApp& app, CGameCtnReplayRecord& replay);
 CMwRoutineOf<CMwNodRef<CSystemFid>> SaveReplay(CGameCtnApp& app, CMwNodRef<CGameCtnReplayRecord> replay,
                                                CFastStringInt message, bool proposesNewName = false);
 
-// Of a map: what the editor of cut scenes shows (see game/application/maps/default_ghosts.h), and what others have
-// made for it. Null for none.
+// The run that the editor of cut scenes shows on a map (see game/application/maps/default_ghosts.h), and those that
+// others have made for it. Null for none.
 CMwNodRef<CGameCtnGhost> LoadDefaultGhost(CGameCtnChallenge* map, bool isInternal);
 CMwNodRef<CGameCtnReplayRecord> LoadCreatedGhostsReplay(const CGameCtnChallenge& map);

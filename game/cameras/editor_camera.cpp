@@ -42,6 +42,17 @@ MW_CLASS_TABLE(CGameControlCameraEditorOrbital) = {
 
 constexpr float kQuarter = kPi / 2, kMaxHAngle = 3 * kQuarter, kSameAngle = 1e-5f;
 
+auto CGameControlCameraEditorOrbital::GetLimitsAroundObject(float maxDistance, float defaultDistance) -> SLimits
+{
+    constexpr float kMaxVAngle = 1.4922565f;
+    return { .MinDistance = 1,
+             .MaxDistance = maxDistance,
+             .DefaultDistance = defaultDistance,
+             .MinVAngle = -kMaxVAngle,
+             .MaxVAngle = kMaxVAngle,
+             .DefaultHAngle = 1.0210177f };
+}
+
 void CGameControlCameraEditorOrbital::SetLimits(const SLimits& limits)
 {
     m_Limits = limits;

@@ -17,6 +17,8 @@ class CGameControlCameraEditorOrbital : public CGameControlCamera {
         float DefaultHAngle = 0, DefaultVAngle = 0;
         float TargetMinX = -kUnlimited, TargetMinZ = -kUnlimited, TargetMaxX = kUnlimited, TargetMaxZ = kUnlimited;
     };
+    // Of editors of a single object, which is seen from below, too.
+    static SLimits GetLimitsAroundObject(float maxDistance, float defaultDistance);
 
     CGameControlCameraEditorOrbital() { Fov = 60; }
     void Update(u32 timeMs, float period) override;

@@ -38,13 +38,13 @@ class CGameCtnMediaClip : public CGameMapCutScene {
     u32 LocalPlayerGhostId = kNone; // the ghost that stands for the local player
     CFastString ConfigScript;       // runs before the clip plays
     float StereoSepMax = 0.2f;
-    // Of a clip file: from where its places are seen. Older files do not say so.
+    // What the places in a clip file are relative to. Older files do not say so.
     enum class EOrigin : u32 { Unknown, World, Start, Podium, Cell } Origin = EOrigin::Unknown;
 
     // Not stored:
     float PlayStartTime = 0;
     float GameTimeAhead = 0; // by which a run that leads into the clip is ahead of it, and with it the whole scene
-    float StopTime = -1; // above 0: when the clip ends, whatever its blocks do
+    float StopTime = -1;     // above 0: when the clip ends, whatever its blocks do
     CMwNodRef<CGameCtnMediaShootParams> ShootParamsVideo, ShootParamsPicture;
     CFastString InfoText;
 

@@ -98,8 +98,8 @@ static size_t GetCopySize(CGameCtnMediaClip& clip)
     return copy.Bytes.size();
 }
 
-// Its cameras go on to look at whom its author has seen there: those whom the film shows itself, and then those who
-// drive, first the one whom the replay follows.
+// The new numbers of the ghosts that a film's cameras look at: first those whom the film shows itself, and then those
+// who drive, the one whom the replay follows before the others.
 static std::vector<s32> NumberGhosts(const CGameCtnMediaClip& whole, const CGameCtnMediaClip& film, u32 runCount)
 {
     const s32 shown = s32(whole.CollectGhostBlocks().size()), own = s32(film.CollectGhostBlocks().size());
@@ -137,8 +137,8 @@ static void AddFilm(CGameCtnMediaClip& whole, CGameCtnMediaClip& film, u32 runCo
     whole.AppendTracksFrom(*copy);
 }
 
-// One from the start, the others as they are met. Strangers' runs may come into triggers many thousand times: what no
-// longer fits is left out.
+// The clip that always plays begins with the replay, the others where a run meets their triggers. Strangers' runs may
+// do so many thousand times: what no longer fits is left out.
 static void AddFilms(CGameCtnMediaClip& whole, const SMediaReplay& replay, u32 runCount)
 {
     CFileBudget copies(0, 64 << 20);

@@ -9,6 +9,7 @@
 #include "game/clips/replay_clip.h"
 #include "game/replays/race_ghost.h"
 #include "system/archive_nod.h"
+#include "tests/played_clip.h"
 
 #include <gtest/gtest.h>
 
@@ -69,13 +70,8 @@ TEST(RunClips, ShowWhatTheRunTriggered)
     const CMwNodRef<CGameCtnMediaBlockTimeSpeed> curve = new CGameCtnMediaBlockTimeSpeed;
     curve->Keys.Keys = { { 1, 1 }, { 3, 3 } };
     const CMwNodRef<CGameCtnMediaClipGroup> group = new CGameCtnMediaClipGroup;
-    for (CGameCtnMediaBlock* block : { (CGameCtnMediaBlock*)text.Get(), (CGameCtnMediaBlock*)curve.Get() }) {
-        const CMwNodRef<CGameCtnMediaTrack> track = new CGameCtnMediaTrack;
-        track->InsertBlock(0, *block);
-        const CMwNodRef<CGameCtnMediaClip> clip = new CGameCtnMediaClip;
-        clip->AddTrack(track.Get());
-        group->AddClip(clip.Get());
-    }
+    group->AddClip(MakeClip(*text).Get());
+    group->AddClip(MakeClip(*curve).Get());
     group->Clips[1]->Tracks[0]->IsKeepPlaying = true;
 
     SMediaReplay replay{ .Duration = 60, .Runs = { MakeRun(0, 60) }, .LocalRun = 0, .Group = group.Get() };
@@ -159,11 +155,8 @@ TEST(RunClips, LeaveOutWhatWouldFillTheMemory)
     const CMwNodRef<CTestSubtitle> text = new CTestSubtitle;
     text->EndTime = 1;
     text->Picture.resize(4 << 20);
-    const CMwNodRef<CGameCtnMediaTrack> track = new CGameCtnMediaTrack;
-    track->InsertBlock(0, *text);
     const CMwNodRef<CGameCtnMediaClipGroup> group = new CGameCtnMediaClipGroup;
-    group->AddClip(new CGameCtnMediaClip);
-    group->Clips[0]->AddTrack(track.Get());
+    group->AddClip(MakeClip(*text).Get());
 
     SMediaReplay replay{ .Duration = 1000, .Group = group.Get() };
     for (u32 i = 0; i < 60; ++i) replay.Hits.push_back({ float(i), 0 });

@@ -179,13 +179,13 @@ static CMwRoutineOf<bool> ChoosePlayer(CGameCtnApp& app, bool isOffline, bool is
 
 enum class EAccount { Settled, Offline, OtherPlayer };
 
-// Who was made for this start alone chooses again.
+// A player whose profile was made for this start alone chooses again.
 static EAccount GivesUp(const CGameCtnApp& app)
 {
     return app.Game.Profile->NoSave && !app.Game.IsServer ? EAccount::OtherPlayer : EAccount::Offline;
 }
 
-// It counted for the start alone.
+// These options of the command line count for the start alone.
 static void ForgetOptions(CGameCtnApp& app, std::initializer_list<std::string_view> names)
 {
     std::erase_if(app.CommandLine.Options,
@@ -255,7 +255,7 @@ static CMwRoutineOf<EAccount> ConnectAccount(CGameCtnApp& app)
     co_return EAccount::Settled;
 }
 
-// Again: the account of the command line did not do, and he may stay offline.
+// The second time, the account of the command line has failed, and the player may stay offline.
 static CMwRoutineOf<EAccount> SettleAccount(CGameCtnApp& app, bool isNew, bool isAgain)
 {
     CGamePlayerProfile& profile = *app.Game.Profile;

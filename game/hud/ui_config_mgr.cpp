@@ -236,7 +236,7 @@ bool CGamePlaygroundUIConfigMgr::Send(CGamePlaygroundUIConfig& ui, CGameUIMessag
     return true;
 }
 
-// He says so himself.
+// The player's own program tells which part of the match he has seen.
 static EUISequence GetSeenSequence(const CGameNetPlayerInfo* player)
 {
     const bool tells = player && player->IsKindOf(ClassIdOf<CGamePlayerInfo>);

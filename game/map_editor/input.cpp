@@ -240,7 +240,7 @@ bool CMapEditorInput::OfferToTools(const SInputValue& event)
         return offer(m_Editor.EditorTraffic.Nod()) || offer(m_Editor.EditorBody.Nod());
     if (modes.Place != EPlaceMode::Decals) return false;
 
-    // It keeps all, also the keys that open menus and undo: its decals reach the map when it ends.
+    // The editor of decals keeps all, also the keys that open menus and undo: its decals reach the map when it ends.
     CMapEditorScreen* const screen = m_Editor.GetScreen();
     const EMapAction action = FindMapAction(event.Input);
     const bool isIcon = ChooseIcon1 <= action && action <= ChooseIcon10;

@@ -13,7 +13,7 @@ enum EMobilUsage : s32 {
     kMobilInPreview = 11,
 };
 
-// Those of the skins that it may wear, after its own: none when one of them cannot be used. Some hold a model besides.
+// The object's own skin, and then the wished ones, unless it may not wear one of them. Some hold a model besides.
 std::vector<CMwNodRef<CSystemPackDesc>>
 ChooseSkinPacks(CGameCtnObjectInfo& info, const std::vector<CMwNodRef<CSystemPackDesc>>& wished, s32 usage);
 

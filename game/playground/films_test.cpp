@@ -22,6 +22,7 @@
 #include "hms/zone.h"
 #include "system/archive_nod.h"
 #include "tests/media_tracker.h"
+#include "tests/played_clip.h"
 #include "tests/playground.h"
 #include "tests/video_viewport.h"
 
@@ -68,9 +69,7 @@ struct Films : testing::Test, SPlayedGame<CFilmedGame> {
         block->OnCreate();
         block->SetEnd(end);
         block->SetStart(start);
-        const CMwNodRef<CGameCtnMediaTrack> track = new CGameCtnMediaTrack;
-        track->InsertBlock(0, *block);
-        film.AddTrack(track.Get());
+        film.AddTrack(MakeClip(*block)->Tracks[0].Get());
         return *block;
     }
     static CMwNodRef<CGameCtnMediaClip> MakeFilm(u32 seed)
@@ -160,7 +159,8 @@ struct Films : testing::Test, SPlayedGame<CFilmedGame> {
         params->VideoFps = 1000 / kFrameMs;
         params->HqMB = false;
         editor->MediaClipPlayer->UninstallAll();
-        auto video = ShootClip({ .Clip = editor->BuildShootClip(), .Context = context->MediaContext, .Params = params });
+        auto video =
+            ShootClip({ .Clip = editor->BuildShootClip(), .Context = context->MediaContext, .Params = params });
         seen[2] = Watch([&] { video.Resume(), Frame(); });
         video = {};
         Core->SetFixedStep(true, kFrameMs);

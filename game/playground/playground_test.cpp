@@ -47,6 +47,7 @@
 #include "tests/menus.h"
 #include "tests/net_machines.h"
 #include "tests/pad.h"
+#include "tests/played_clip.h"
 #include "tests/playground.h"
 #include "tests/scenes.h"
 
@@ -464,8 +465,8 @@ TEST_F(Playground, GhostsHaveNames)
     const CMwNodRef<CPlugBitmap> picture = new CPlugBitmap;
     picture->InitAsGenerated(4, 4, EPlugImgFormat::Bgra, 4);
     Game->Game.DefaultAvatar = picture.Get();
-    const auto findAvatar = std::exchange(PlayerServices.FindAvatar,
-                                          [](auto&&...) { return CGameAvatar::CreateFromPack(nullptr); });
+    const auto findAvatar =
+        std::exchange(PlayerServices.FindAvatar, [](auto&&...) { return CGameAvatar::CreateFromPack(nullptr); });
     const CMwNodRef<CGameCtnGhost> best = new CGameCtnGhost;
     best->Driver.Nickname = u"Bob";
     CGameScene& scene = *Game->GameScene;
@@ -635,10 +636,7 @@ TEST_F(Playground, ThePodiumIsSeenAsItsMapWants)
     const CMwNodRef<CGameCtnMediaBlockCameraSimple> camera = new CGameCtnMediaBlockCameraSimple;
     camera->OnCreate();
     for (auto& key : camera->Keys.Keys) key.View.Location.Transl = { 0, 500, 0 };
-    const CMwNodRef<CGameCtnMediaTrack> track = new CGameCtnMediaTrack;
-    track->InsertBlock(0, *camera);
-    Map->ClipPodium = new CGameCtnMediaClip;
-    Map->ClipPodium->AddTrack(track.Get());
+    Map->ClipPodium = MakeClip(*camera);
     SetUIServer(*Game->Network, true);
     CGamePlaygroundUIConfig& ui = Game->Network->UIConfigMgr->GetUIAll();
     const auto getHeight = [&] { return Game->GameCamera->SceneCamera->GetLocation().Transl.y; };

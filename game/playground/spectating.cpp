@@ -130,7 +130,7 @@ CGamePlayground::STarget CGamePlayground::ComputeSpectatorTarget(const CGameTerm
     return { camera, first };
 }
 
-// Who waits for the others has his own place before him.
+// Whom a screen shows: its own player, also while he waits for the others, or else the one whom it watches.
 CGamePlayground::STarget CGamePlayground::GetTarget(const CGameTerminal& terminal) const
 {
     const bool plays = terminal.ControlledPlayer && !GetUIValues(terminal).ForceSpectator;

@@ -15,7 +15,7 @@ CGamePlayerProfile* GetOwnProfile();
 bool IsOwnTurn();                                     // he sits here himself, so that maps show his medals
 void SetSignedInProfile(CGamePlayerProfile* profile); // null: nobody
 
-// His. Null without him, the scores also without a title.
+// Of that profile. Null without one, the scores also without a title.
 CGamePlayerProfileChunk_AccountSettings* GetOwnAccount();
 CGamePlayerProfileChunk_GameScores* GetOwnScores();
 

@@ -14,6 +14,7 @@
 #include "tests/car_scene.h"
 #include "tests/character_model.h"
 #include "tests/fixtures.h"
+#include "tests/played_clip.h"
 
 namespace {
 
@@ -144,10 +145,7 @@ TEST_F(Session, ShowsTheClipsOfTheMap)
 {
     const CMwNodRef<CGameCtnMediaBlockTimeSpeed> slowMotion = new CGameCtnMediaBlockTimeSpeed;
     slowMotion->Keys.Keys = { { 1, 0.5f }, { 2, 0.5f } };
-    const CMwNodRef<CGameCtnMediaTrack> track = new CGameCtnMediaTrack;
-    track->InsertBlock(0, *slowMotion);
-    const CMwNodRef<CGameCtnMediaClip> clip = new CGameCtnMediaClip;
-    clip->AddTrack(track.Get());
+    const CMwNodRef<CGameCtnMediaClip> clip = MakeClip(*slowMotion);
     Map->ClipGroupInGame = new CGameCtnMediaClipGroup;
     Map->ClipGroupInGame->AddClip(clip.Get());
     const std::shared_ptr<CMapGrid> grid = std::make_shared<CMapGrid>(*Map);

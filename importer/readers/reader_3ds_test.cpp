@@ -1,6 +1,6 @@
 #include "importer/readers/reader_3ds.h"
 
-#include "plug/model/mesh/test_meshes.h"
+#include "tests/meshes.h"
 #include "tests/write_3ds.h"
 
 #include <algorithm>

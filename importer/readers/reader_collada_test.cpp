@@ -2,8 +2,8 @@
 
 #include "core/log.h"
 #include "importer/readers/collada_document.h"
-#include "plug/model/mesh/test_meshes.h"
 #include "tests/allocations.h"
+#include "tests/meshes.h"
 
 #include <gtest/gtest.h>
 

@@ -256,6 +256,24 @@ protected:
                                              .GameConnection = session.Get() });
     }
 
+    // What a player who had "old" has once he has looked for a newer file there.
+    std::string Renew(const CScriptedWebServer& web)
+    {
+        CNetMasterServer master;
+        Players.clear();
+        SPlayer& player = AddPlayer(&master);
+        CSystemPackDesc& desc = player.Own("old");
+        desc.Url = web.GetUrl() + "/a.tga";
+        desc.IsValid = false;
+        player.Transfer.RequestDownload(desc, 0);
+        EXPECT_TRUE(RunUntil([&] { return player.Transfer.Downloads.empty(); }));
+        EXPECT_TRUE(desc.IsValid);
+        EXPECT_EQ(player.CountCached("p2p"), 0u);
+        const std::string content = player.Files.Disk.Read("user/Skins/a.tga");
+        EXPECT_EQ(desc.Checksum, ComputeSha256(content));
+        return content;
+    }
+
     CMwNodRef<CMwCmdBufferCore> Core = CMwCmdBufferCore::CreateGlobal();
     std::vector<std::unique_ptr<SPlayer>> Players;
     const std::string Content = MakeContent(800000); // more than a source keeps in memory
@@ -1186,18 +1204,7 @@ TEST_F(FileTransfer, NewerFilesReplaceTheirOldOnes)
             return "HTTP/1.1 200 OK\r\nConnection: close\r\nContent-Length: 3\r\nLast-Modified: " + date +
                    " 00:00:00 GMT\r\n\r\n" + (request.starts_with("HEAD") ? "" : "new");
         });
-        CNetMasterServer master;
-        Players.clear();
-        SPlayer& player = AddPlayer(&master);
-        CSystemPackDesc& desc = player.Own("old");
-        desc.Url = web.GetUrl() + "/a.tga";
-        desc.IsValid = false;
-        player.Transfer.RequestDownload(desc, 0);
-        ASSERT_TRUE(RunUntil([&] { return player.Transfer.Downloads.empty(); }));
-        EXPECT_TRUE(desc.IsValid);
-        EXPECT_EQ(player.Files.Disk.Read("user/Skins/a.tga"), isNewer ? "new" : "old");
-        EXPECT_EQ(desc.Checksum, ComputeSha256(isNewer ? "new" : "old"));
-        EXPECT_EQ(player.CountCached("p2p"), 0u);
+        EXPECT_EQ(Renew(web), isNewer ? "new" : "old");
     }
 }
 
@@ -1210,16 +1217,7 @@ TEST_F(FileTransfer, NewerFilesAreSoughtWhereTheirAddressesLead)
             if (request.find("/moved") == request.npos) return WebAnswer("301 Moved", "", "Location: /moved\r\n");
             return WebAnswer("200 OK", request.starts_with("HEAD") ? "" : content, date);
         });
-        CNetMasterServer master;
-        Players.clear();
-        SPlayer& player = AddPlayer(&master);
-        CSystemPackDesc& desc = player.Own("old");
-        desc.Url = web.GetUrl() + "/a.tga";
-        desc.IsValid = false;
-        player.Transfer.RequestDownload(desc, 0);
-        ASSERT_TRUE(RunUntil([&] { return player.Transfer.Downloads.empty(); }));
-        EXPECT_TRUE(desc.IsValid);
-        EXPECT_EQ(player.Files.Disk.Read("user/Skins/a.tga"), content == "new" ? "new" : "old");
+        EXPECT_EQ(Renew(web), content == "new" ? "new" : "old");
     }
 }
 

@@ -1,5 +1,5 @@
 #include "core/archive.h"
-#include "plug/crystal/test_crystals.h"
+#include "tests/crystals.h"
 
 #include <benchmark/benchmark.h>
 

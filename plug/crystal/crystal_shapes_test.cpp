@@ -1,4 +1,4 @@
-#include "plug/crystal/test_crystals.h"
+#include "tests/crystals.h"
 #include "tests/nearly.h"
 
 #include <gtest/gtest.h>

@@ -1,11 +1,11 @@
 #include "plug/crystal/crystal_state.h"
 #include "plug/crystal/gx_surf_quad_height.h"
 #include "plug/crystal/plug_crystal.h"
-#include "plug/crystal/test_crystals.h"
 #include "plug/shading/material.h"
 #include "plug/shading/shader_apply.h"
 #include "tests/allocations.h"
 #include "tests/chunk_words.h"
+#include "tests/crystals.h"
 #include "tests/fixtures.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "core/gm/gm_random.h"
-#include "plug/crystal/test_crystals.h"
 #include "plug/shading/material.h"
+#include "tests/crystals.h"
 
 #include <gtest/gtest.h>
 

@@ -1,11 +1,11 @@
 #include "plug/crystal/plug_crystal.h"
-#include "plug/crystal/test_crystals.h"
 #include "plug/file/bitmap.h"
 #include "plug/geometry/tree_visual_mip.h"
 #include "plug/physics/gm_surf_mesh.h"
 #include "plug/physics/surface.h"
 #include "plug/shading/material.h"
 #include "plug/shading/shader_apply.h"
+#include "tests/crystals.h"
 #include "tests/fixtures.h"
 #include "tests/surfaces.h"
 

@@ -1,5 +1,5 @@
 #include "plug/crystal/tessellation.h"
-#include "plug/crystal/test_crystals.h"
+#include "tests/crystals.h"
 #include "tests/nearly.h"
 
 #include <gtest/gtest.h>

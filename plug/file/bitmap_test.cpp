@@ -30,7 +30,7 @@ TEST(GeneratedImage, IsStoredWithinItsBitmap)
 {
     const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
     bitmap->SetGeneratedImage({ 1, 0.5f, 0.25f, 0.5f }, 2, 1);
-    bitmap->Image->ScaleColors(2);
+    bitmap->Image->SetPixel(1, 0, 0x7FFFFE7E);
     CMwNodRef<CPlugBitmap> loaded = LoadFile<CPlugBitmap>(SaveFile(*bitmap));
     ASSERT_TRUE(loaded);
     EXPECT_EQ(loaded->Image->GetPixel(1, 0), 0x7FFFFE7Eu);

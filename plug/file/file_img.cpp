@@ -114,19 +114,6 @@ bool CPlugFileImg::CopyAt(const CPlugFileImg& source, u32 x, u32 y)
     return true;
 }
 
-void CPlugFileImg::ConvertColors(std::span<const u8, 256> table)
-{
-    for (size_t at = 0; at < m_Mips[0].Size(); at += m_Layout.NbComp)
-        for (u32 i = 0; i < std::min(m_Layout.NbComp, 3u); ++i) m_Pixels[at + i] = table[m_Pixels[at + i]];
-}
-
-void CPlugFileImg::ScaleColors(float factor)
-{
-    std::array<u8, 256> table;
-    for (u32 i = 0; i < table.size(); ++i) table[i] = u8(ClampReal(float(i) * factor + 0.5f, 0, 255));
-    ConvertColors(table);
-}
-
 template <u32 NbComp> static void HalveLevel(const SPlugImgMip& from, const SPlugImgMip& to, u8* pixels)
 {
     const u32 right = from.Width > 1 ? NbComp : 0, below = from.Height > 1 ? from.Pitch : 0;

@@ -65,10 +65,7 @@ class CPlugFileImg : public CPlugFile {
     void DropMips(u32 count);               // the largest ones
     void Swizzle(std::string_view pattern); // the new red, green, blue and alpha: "RG0B" moves blue to alpha
     void SetPixel(u32 x, u32 y, u32 argb);
-    // These change the largest level alone.
-    bool CopyAt(const CPlugFileImg& source, u32 x, u32 y); // false when it does not fit
-    void ConvertColors(std::span<const u8, 256> table);    // alpha stays
-    void ScaleColors(float factor);
+    bool CopyAt(const CPlugFileImg& source, u32 x, u32 y); // into the largest level; false when it does not fit
 
     void FlipRows();
     bool IsTopFirst = false;       // images from files have the bottom row first

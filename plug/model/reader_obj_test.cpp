@@ -1,8 +1,8 @@
 #include "plug/model/reader_obj.h"
 
 #include "core/text/format.h"
-#include "plug/model/mesh/test_meshes.h"
 #include "plug/model/model_lod_mesh.h"
+#include "tests/meshes.h"
 
 #include <gtest/gtest.h>
 

@@ -142,7 +142,7 @@ static bool BoxBox(const SGmSurfPlaced& a, const SGmSurfPlaced& b, Contacts* con
     return Add(contacts, a, b, depth, normal, point, point, true);
 }
 
-// Those of a mirrored copy do, as seen from its front.
+// The corners of a mirrored copy go the other way round, as seen from its front.
 static bool RunsBackwards(const Corners& corners, const GmVec3& normal)
 {
     return Dot(Cross(corners[1] - corners[0], corners[2] - corners[0]), normal) < 0;

@@ -21,13 +21,7 @@ void GmSurfConvexPolyhedron::BuildPrism()
 
 void GmSurfConvexPolyhedron::Rebuild()
 {
-    if (Vertices.empty()) return;
-    GmVec3 min = Vertices[0], max = min;
-    for (const GmVec3& vertex : Vertices) {
-        min = Min(min, vertex);
-        max = Max(max, vertex);
-    }
-    Box.SetMinMax(min, max);
+    if (!Vertices.empty()) Box.SetPoints(Vertices);
 }
 
 void GmSurfConvexPolyhedron::Archive(CClassicArchive& archive, u32)

@@ -125,11 +125,7 @@ void CSceneMobilClouds::Update(u32 timeMs)
 
 void CSceneMobilClouds::BuildInstances()
 {
-    if (!GetTree()) {
-        const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
-        solid->SetTree(new CPlugTree);
-        SetSolid(solid.Get());
-    }
+    if (!GetTree()) SetTree(new CPlugTree);
     CPlugTree& root = *GetTree();
     root.DeleteChilds();
     root.Flags.IsVisible = root.Flags.IsPickable = root.Flags.IsCollidable = root.Flags.IsShadowCaster = false;

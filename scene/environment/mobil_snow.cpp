@@ -151,9 +151,7 @@ void CSceneMobilSnow::Init(ESceneSnowKind kind, CPlugBitmap* bitmap, u32 count)
     if (bitmap) shader->AddBitmapApply(bitmap, CPlugBitmapApply::Modulate, 0);
     const CMwNodRef<CPlugTree> tree = new CPlugTree;
     tree->SetVisual(visual.Get(), shader.Get());
-    const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
-    solid->SetTree(tree.Get());
-    SetSolid(solid.Get());
+    SetTree(tree.Get());
     Item->SetSolidNotPickable();
 }
 

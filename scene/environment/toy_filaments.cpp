@@ -63,9 +63,7 @@ void CSceneToyFilaments::OnAddedToScene()
     m_Lines = new CPlugVisualIndexedLines;
     const CMwNodRef<CPlugTree> tree = new CPlugTree;
     tree->SetVisual(m_Lines.Get(), nullptr, nullptr, true);
-    const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
-    solid->SetTree(tree.Get());
-    SetSolid(solid.Get());
+    SetTree(tree.Get());
 }
 
 GmVec3 CSceneToyFilaments::GetGradient(const GmVec3& point) const

@@ -134,7 +134,7 @@ bool Install(CSystemFid& file, CSystemPackDesc* known, std::span<const CSkinnedA
     return true;
 }
 
-// Those of the data come first. Packs that are closed leave the names of their files behind.
+// The game's own files come before the user's. Packs that are closed leave the names of their files behind.
 void ForEachFile(s32 kind, const CFastStringInt& path, auto take)
 {
     for (const auto place : { SSystemStdFolders::kInData, SSystemStdFolders::kOfUser }) {

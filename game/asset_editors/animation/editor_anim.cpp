@@ -36,7 +36,7 @@ MW_CLASS_TABLE(CGameEditorAnim) = {
     },
 };
 
-// Those that come after the commands.
+// The members that follow the editor's commands.
 struct SAnimEditorMembers {
     using Self = CGameEditorAnim;
     using Whole = CGameEditorAnim;

@@ -133,20 +133,13 @@ void CGameEditorAnimClip::Setup(const SHost& host, const SScreen& screen, const 
     m_CameraHandle->Radius = 0.2f;
     m_CameraHandle->Length = 0.6f;
 
-    constexpr float kMaxVAngle = 1.4922565f;
     const GmVec3& place = character.Location.Transl;
     const float margin = 3 * g_GameCtnGrid.SquareSize;
+    auto limits = CGameControlCameraEditorOrbital::GetLimitsAroundObject(32, 3);
+    limits.TargetMinX = place.x - margin, limits.TargetMaxX = place.x + margin;
+    limits.TargetMinZ = place.z - margin, limits.TargetMaxZ = place.z + margin;
     OrbitalCamera = new CGameControlCameraEditorOrbital;
-    OrbitalCamera->SetLimits({ .MinDistance = 1,
-                               .MaxDistance = 32,
-                               .DefaultDistance = 3,
-                               .MinVAngle = -kMaxVAngle,
-                               .MaxVAngle = kMaxVAngle,
-                               .DefaultHAngle = 1.0210177f,
-                               .TargetMinX = place.x - margin,
-                               .TargetMinZ = place.z - margin,
-                               .TargetMaxX = place.x + margin,
-                               .TargetMaxZ = place.z + margin });
+    OrbitalCamera->SetLimits(limits);
     TakeSample();
     CenterCameraOnSelection();
     SetUpGizmos();

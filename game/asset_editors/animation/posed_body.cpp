@@ -81,16 +81,7 @@ void SPosedSkin::AddVisual(CPlugVisual& visual, const CPlugSkel& modelSkel, cons
             Surf.Triangles.push_back({ {}, { first + indices[i], first + indices[i + 1], first + indices[i + 2] } });
 }
 
-GmBoxAligned SPosedSkin::GetBox() const
-{
-    if (Surf.Vertices.empty()) return {};
-    GmVec3 min = Surf.Vertices[0], max = min;
-    for (const GmVec3& vertex : Surf.Vertices) {
-        min = Min(min, vertex);
-        max = Max(max, vertex);
-    }
-    return GmBoxAligned().SetMinMax(min, max);
-}
+GmBoxAligned SPosedSkin::GetBox() const { return GmBoxAligned().SetPoints(Surf.Vertices); }
 
 // Walls.
 

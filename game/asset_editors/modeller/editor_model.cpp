@@ -17,6 +17,8 @@
 #include "scene/scene.h"
 #include "system/archive_nod.h"
 
+#include <ranges>
+
 const SCrystalGroup CGameEditorModel::kSelection{ "Selection", 0 };
 const SCrystalGroup CGameEditorModel::kClipBoard{ "ClipBoard", 2 };
 
@@ -37,19 +39,12 @@ void CGameEditorModel::Init(const SHost& host)
     if (host.PointBitmapFid) m_PointBitmap = LoadNodRefFromFid<CPlugBitmap>(*host.PointBitmapFid);
     if (host.FaceMaterialFid) m_FaceMaterial = LoadNodRefFromFid<CPlugMaterial>(*host.FaceMaterialFid);
 
-    constexpr float kMaxVAngle = 1.4922565f;
     const float blockSize = g_GameCtnGrid.SquareSize;
+    auto limits = CGameControlCameraEditorOrbital::GetLimitsAroundObject(blockSize * 150 / 32, blockSize * 50 / 32);
+    limits.TargetMinX = limits.TargetMinZ = 0;
+    limits.TargetMaxX = limits.TargetMaxZ = 1000;
     ControlCameraOrbital = new CGameControlCameraEditorOrbital;
-    ControlCameraOrbital->SetLimits({ .MinDistance = 1,
-                                      .MaxDistance = blockSize * 150 / 32,
-                                      .DefaultDistance = blockSize * 50 / 32,
-                                      .MinVAngle = -kMaxVAngle,
-                                      .MaxVAngle = kMaxVAngle,
-                                      .DefaultHAngle = 1.0210177f,
-                                      .TargetMinX = 0,
-                                      .TargetMinZ = 0,
-                                      .TargetMaxX = 1000,
-                                      .TargetMaxZ = 1000 });
+    ControlCameraOrbital->SetLimits(limits);
 }
 
 void CGameEditorModel::InitFromSolid(CPlugSolid& solid, const SPlace& place, const SCameraOrbitalKey* view)
@@ -122,12 +117,7 @@ void CGameEditorModel::UpdatePivot()
 {
     const std::vector<CCrystalVertex*> vertices = GetSelectedVertices();
     if (vertices.empty()) return;
-    GmVec3 min = vertices[0]->Position, max = min;
-    for (const CCrystalVertex* vertex : vertices) {
-        min = Min(min, vertex->Position);
-        max = Max(max, vertex->Position);
-    }
-    m_ObjectPivot = (min + max) * 0.5f;
+    m_ObjectPivot = GmBoxAligned().SetPoints(vertices | std::views::transform(&CCrystalVertex::Position)).Center;
 }
 
 void CGameEditorModel::SaveToSolid() { m_Solid->SetTree(Crystal->BuildTreeInPlaceOf(m_Solid->GetTree()).Get()); }

@@ -1,6 +1,6 @@
 #include "game/asset_editors/modeller/mesh_errors.h"
 #include "game/asset_editors/modeller/mesh_undo.h"
-#include "plug/crystal/test_crystals.h"
+#include "tests/crystals.h"
 #include "tests/growth.h"
 
 // What each edit of the modeller costs beside the edit itself.

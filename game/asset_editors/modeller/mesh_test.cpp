@@ -1,6 +1,6 @@
 #include "game/asset_editors/modeller/mesh_errors.h"
 #include "game/asset_editors/modeller/mesh_selection.h"
-#include "plug/crystal/test_crystals.h"
+#include "tests/crystals.h"
 
 #include <gtest/gtest.h>
 

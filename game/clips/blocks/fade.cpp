@@ -2,7 +2,6 @@
 
 #include "core/chunk_rows.h"
 #include "game/clips/block_context.h"
-#include "plug/geometry/solid.h"
 #include "plug/geometry/tree.h"
 #include "plug/geometry/visuals/visual_2d.h"
 #include "plug/shading/material.h"
@@ -51,11 +50,9 @@ void CGameCtnMediaBlockTransitionFade::OnAttach()
     quad->ComputeBBox();
     const CMwNodRef<CPlugTree> tree = new CPlugTree;
     tree->SetVisual(quad.Get(), nullptr, new CPlugMaterial(m_Shader.Get()));
-    const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
-    solid->SetTree(tree.Get());
 
     Mobil = new CSceneMobil;
-    Mobil->SetSolid(solid.Get());
+    Mobil->SetTree(tree.Get());
     GetContext()->Scene2d->AddObject(*Mobil, { { {}, { 0, 0, 0.5f } } });
     Mobil->SetIsVisible(false);
     Apply({});

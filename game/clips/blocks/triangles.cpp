@@ -2,7 +2,6 @@
 
 #include "core/chunk_rows.h"
 #include "game/clips/block_context.h"
-#include "plug/geometry/solid.h"
 #include "plug/geometry/tree.h"
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
 #include "plug/shading/material.h"
@@ -12,6 +11,7 @@
 #include "scene/scene3d.h"
 
 #include <algorithm>
+#include <ranges>
 
 // clang-format off
 MW_CLASS_TABLE(CGameCtnMediaBlockTriangles) = {
@@ -95,10 +95,8 @@ void CGameCtnMediaBlockTriangles::OnInstall()
     shader->MarkChanged();
     const CMwNodRef<CPlugTree> tree = new CPlugTree;
     tree->SetVisual(m_Visual.Get(), nullptr, new CPlugMaterial(shader.Get()));
-    const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
-    solid->SetTree(tree.Get());
     Mobil = new CSceneMobil;
-    Mobil->SetSolid(solid.Get());
+    Mobil->SetTree(tree.Get());
     scene->AddObject(*Mobil);
     SetVisible(false);
     UpdateBounds();
@@ -119,13 +117,8 @@ void CGameCtnMediaBlockTriangles::SetVisible(bool isVisible)
 void CGameCtnMediaBlockTriangles::UpdateBounds()
 {
     if (!m_Visual || GetKeyCount() == 0 || VertexColors.empty()) return;
-    GmVec3 min = Keys.Keys[0].Positions[0], max = min;
-    for (const SMediaShapeKey& key : Keys.Keys)
-        for (const GmVec3& position : key.Positions) {
-            min = Min(min, position);
-            max = Max(max, position);
-        }
-    m_Visual->SetBBox(GmBoxAligned().SetMinMax(min, max));
+    const auto positions = Keys.Keys | std::views::transform(&SMediaShapeKey::Positions) | std::views::join;
+    m_Visual->SetBBox(GmBoxAligned().SetPoints(positions));
     Mobil->GetTree()->UpdateBBox();
 }
 

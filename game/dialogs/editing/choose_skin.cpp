@@ -158,7 +158,8 @@ CMwRoutine CSkinDialog::Add(std::function<bool(std::u16string_view)> acceptsExte
         downloads->CreatePackDescDataDownload(*skin, {}); // it is shown once it has come
 }
 
-// It comes back unless the player has chosen another one. Its place among the skins may change.
+// The skin that was worn when the dialog opened: it comes back unless the player has chosen another one. Its place
+// among the skins may change.
 class CFirstSkin {
 public:
     CFirstSkin(CMwNodRef<CGameCtnArticle> article, CSystemPackDesc* skin, CSystemPackDesc* ofArticle,

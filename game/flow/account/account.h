@@ -11,8 +11,8 @@ CGamePlayerProfileChunk_AccountSettings* GetAccount(const CGameCtnApp& app); // 
 
 void EnsureAccountRsaKey(CGamePlayerProfileChunk_AccountSettings& account); // by which others know him
 
-// Who goes online? The client of the master server knows it then. False: nobody. With what was tried before he is
-// asked.
+// Asks for the account to sign in with, unless it is known, and gives it to the client of the master server. False:
+// there is none. An account that was tried before is shown again.
 CMwRoutineOf<bool> ConnectToInternetAccount(CGameCtnApp& app, bool hasAccount, bool canCancel,
                                             CGameCtnApp::SLogin& tried);
 

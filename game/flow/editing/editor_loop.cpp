@@ -84,7 +84,7 @@ FEdit SaveSolution(CGameCtnApp& app)
     co_return EEdit::GoOn;
 }
 
-// It counts as the run before.
+// The player's best run takes the place of the one that he has driven before.
 FEdit LoadSolution(CGameCtnApp& app)
 {
     const CMwNodRef<CGameCtnGhost> run = co_await QuickLoadPlayerBestGhost(app);

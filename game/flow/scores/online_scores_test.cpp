@@ -56,6 +56,15 @@ struct OnlineScores : CWebGame {
         Client->IsConnected = true;
         Server.TakeAsked();
     }
+    // A script of the title ranks the players of France by their skill.
+    void OfferSkill(const char* script)
+    {
+        Offer("SoloSkillsScores");
+        ASSERT_TRUE(Scores.CampaignsScoresManager->SkillComputer->CompileScript(script));
+        SGameZoneScores& zone = Campaign->CampaignScores->List.Get(u"World|Europe|France");
+        zone.Fetch.Kinds = 3;
+        SetPackedTimeUtcNow(zone.Fetch.ServerDate);
+    }
     CGameCtnChallengeInfo& AddMap(const CFastString& uid)
     {
         const CMwNodRef<CGameCtnChallengeInfo> map(new CGameCtnChallengeInfo);
@@ -217,11 +226,7 @@ TEST_F(OnlineScores, OfMapsComeAFewAtATime)
 // Whoever only looks at a campaign gains nothing.
 TEST_F(OnlineScores, CountEachMapOnce)
 {
-    Offer("SoloSkillsScores");
-    ASSERT_TRUE(Scores.CampaignsScoresManager->SkillComputer->CompileScript("main() { SkillScore = 45; }"));
-    SGameZoneScores& zone = Campaign->CampaignScores->List.Get(u"World|Europe|France");
-    zone.Fetch.Kinds = 3;
-    SetPackedTimeUtcNow(zone.Fetch.ServerDate);
+    OfferSkill("main() { SkillScore = 45; }");
     CGameCtnChallengeInfo& map = AddMap("M");
     Scores.TieToPlayer();
     map.SetOfficialRanking({ .Count = 40 });
@@ -232,12 +237,11 @@ TEST_F(OnlineScores, CountEachMapOnce)
     const struct {
         const char *Record, *Players;
         u32 Points;
-    } visits[] = { { "<r>900</r><c>40</c>", "5000", 45 },
-                   { "<r>900</r><c>40</c>", "5000", 45 },
-                   { "<r>900</r>", "5000", 45 },
-                   { "<r>2000</r><c>1</c>", "5000", 1 }, // behind the last one who is listed
-                   { "<r>2000</r>", "5000", 1 },
-                   { "<r>2000</r><c>1</c>", "1", 45 } };
+    } visits[] = {
+        { "<r>900</r><c>40</c>", "5000", 45 }, { "<r>900</r><c>40</c>", "5000", 45 }, { "<r>900</r>", "5000", 45 },
+        { "<r>2000</r><c>1</c>", "5000", 1 }, // behind the last one who is listed
+        { "<r>2000</r>", "5000", 1 },          { "<r>2000</r><c>1</c>", "1", 45 }
+    };
     for (const auto& [record, players, points] : visits) {
         Server.Answers["GetChallengesScoresAndPlayerRecords"] =
             std::string("<c><m><i><u>M</u><z><i><k>World</k><c>") + players +
@@ -276,11 +280,7 @@ TEST_F(OnlineScores, RankThePlayerByHisMedals)
 // A friend takes his turn while they come.
 TEST_F(OnlineScores, AreThoseOfWhoHasSignedIn)
 {
-    Offer("SoloSkillsScores");
-    ASSERT_TRUE(Scores.CampaignsScoresManager->SkillComputer->CompileScript("main() { SkillScore = 40; }"));
-    SGameZoneScores& zone = Campaign->CampaignScores->List.Get(u"World|Europe|France");
-    zone.Fetch.Kinds = 3;
-    SetPackedTimeUtcNow(zone.Fetch.ServerDate);
+    OfferSkill("main() { SkillScore = 40; }");
     CGameCtnChallengeInfo& map = AddMap("M");
     MapInfoCache().AddToCache(map);
     const CMwNodRef<CGamePlayerProfile> bob = CreatePlayerProfile(*App, u"Bob");

@@ -21,6 +21,7 @@
 #include "plug/sound/sound_multi.h"
 #include "system/packs/pack_desc.h"
 #include "tests/pad.h"
+#include "tests/played_clip.h"
 #include "tests/shown_mode.h"
 
 #include <gtest/gtest.h>
@@ -304,10 +305,7 @@ TEST_F(ShownMode, IsTheSameForAllBeforeAScreen)
         const CMwNodRef<CGameCtnMediaBlockCameraSimple> camera = new CGameCtnMediaBlockCameraSimple;
         camera->OnCreate();
         for (auto& key : camera->Keys.Keys) key.View.Location.Transl = { 0, 500, 0 };
-        const CMwNodRef<CGameCtnMediaTrack> track = new CGameCtnMediaTrack;
-        track->InsertBlock(0, *camera);
-        Game->GetChallenge()->ClipPodium = new CGameCtnMediaClip;
-        Game->GetChallenge()->ClipPodium->AddTrack(track.Get());
+        Game->GetChallenge()->ClipPodium = MakeClip(*camera);
         reads("Podium");
         Frames(20);
         EXPECT_EQ(forEach([&](u32 i) { return eyeOf(i).y == 500; }), all);

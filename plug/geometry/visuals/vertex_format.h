@@ -52,10 +52,11 @@ template <class T> struct SPlugVertexValues {
         u32 Stride;
         T& operator*() const { return *reinterpret_cast<T*>(At); }
         SIterator& operator++() { return At += Stride, *this; }
-        bool operator!=(const SIterator& other) const { return At != other.At; }
+        bool operator==(const SIterator& other) const { return At == other.At; }
     };
     SIterator begin() const { return { Data, Stride }; }
     SIterator end() const { return { Data + size_t(Count) * Stride, Stride }; }
+    SPlugVertexValues GetPart(u32 first, u32 count) const { return { Data + size_t(first) * Stride, Stride, count }; }
 
     explicit operator bool() const { return Data; }
     T& operator[](u32 vertex) const { return *reinterpret_cast<T*>(Data + size_t(vertex) * Stride); }

@@ -165,13 +165,7 @@ void CPlugVisual::ComputeBBox()
 GmBoxAligned CPlugVisual::GetVertexRangeBBox(u32 first, u32 count) const
 {
     const auto positions = FindVertexData<GmVec3>(EPlugVertexUsage::Position);
-    if (!positions || !count) return {};
-    GmVec3 min = positions[first], max = min;
-    for (u32 i = first + 1; i < first + count; ++i) {
-        min = Min(min, positions[i]);
-        max = Max(max, positions[i]);
-    }
-    return GmBoxAligned().SetMinMax(min, max);
+    return positions ? GmBoxAligned().SetPoints(positions.GetPart(first, count)) : GmBoxAligned();
 }
 
 void CPlugVisual::SetStoredForm(bool packsNormals, bool packsColors, bool storesUsedDataOnly)

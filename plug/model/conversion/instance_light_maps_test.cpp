@@ -4,11 +4,11 @@
 #include "plug/geometry/tree.h"
 #include "plug/geometry/visuals/visual.h"
 #include "plug/model/conversion/model_tree_copy.h"
-#include "plug/model/mesh/test_meshes.h"
 #include "plug/model/model.h"
 #include "plug/model/model_lod_mesh.h"
 #include "plug/shading/material.h"
 #include "tests/light_mapped.h"
+#include "tests/meshes.h"
 
 #include <gtest/gtest.h>
 

@@ -1,11 +1,11 @@
 #include "plug/model/conversion/model_to_solid.h"
 
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
-#include "plug/model/mesh/test_meshes.h"
 #include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_tree.h"
 #include "plug/physics/surface.h"
 #include "plug/shading/material.h"
+#include "tests/meshes.h"
 
 #include <gtest/gtest.h>
 

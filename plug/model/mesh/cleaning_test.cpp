@@ -1,6 +1,6 @@
 #include "plug/model/mesh/cleaning.h"
 
-#include "plug/model/mesh/test_meshes.h"
+#include "tests/meshes.h"
 
 #include <gtest/gtest.h>
 

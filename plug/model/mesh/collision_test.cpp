@@ -1,10 +1,10 @@
 #include "plug/model/mesh/collision.h"
 
-#include "plug/model/mesh/test_meshes.h"
 #include "plug/physics/gm_surf_compound.h"
 #include "plug/physics/gm_surf_mesh.h"
 #include "plug/physics/surface.h"
 #include "plug/shading/material.h"
+#include "tests/meshes.h"
 
 #include <gtest/gtest.h>
 

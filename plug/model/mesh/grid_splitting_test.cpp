@@ -1,7 +1,7 @@
 #include "plug/model/mesh/grid_splitting.h"
 
-#include "plug/model/mesh/test_meshes.h"
 #include "plug/model/model_lod_mesh.h"
+#include "tests/meshes.h"
 
 #include <gtest/gtest.h>
 

@@ -2,9 +2,9 @@
 
 #include "plug/model/mesh/materials.h"
 #include "plug/model/mesh/splitting_for_visuals.h"
-#include "plug/model/mesh/test_meshes.h"
 #include "plug/shading/material.h"
 #include "plug/shading/shader_generic.h"
+#include "tests/meshes.h"
 
 #include <algorithm>
 #include <gtest/gtest.h>

@@ -8,11 +8,11 @@
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
 #include "plug/geometry/visuals/visual_lines.h"
 #include "plug/geometry/visuals/visual_sprite.h"
-#include "plug/model/mesh/test_meshes.h"
 #include "plug/shading/material.h"
 #include "plug/shading/material_custom.h"
 #include "system/archive_nod.h"
 #include "tests/installation.h"
+#include "tests/meshes.h"
 
 #include <gtest/gtest.h>
 

@@ -136,7 +136,7 @@ const SPlugAnimPhasedClipRef* CSceneMgrBody::FindSpot(s32 vertex) const
     return key < m_Spots.size() ? &m_Spots[key] : nullptr;
 }
 
-// Of a spot whose clips were joined the first one is all.
+// Where the clips of a spot were joined, the first one holds them all.
 bool CSceneMgrBody::HasSingleClip(s32 vertex) const
 {
     const SPlugAnimPhasedClipRef* const spot = FindSpot(vertex);

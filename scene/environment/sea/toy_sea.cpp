@@ -75,9 +75,7 @@ void CSceneToySea::OnCreate()
     m_Tree->ResetGrid(1, 1, 50, 50);
     m_Tree->Visual->SetUseVertexColor(true);
     if (CPlugShader* shader = m_Tree->GetShader()) shader->SetSort(true, CPlugShader::Beginning, 0, true, true);
-    const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
-    solid->SetTree(m_Tree.Get());
-    SetSolid(solid.Get());
+    SetTree(m_Tree.Get());
 }
 
 void CSceneToySea::ArchiveTree(CClassicArchive& archive)
