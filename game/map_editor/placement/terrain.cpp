@@ -1,6 +1,7 @@
 // The ground of the edited map changes, and what stands in the way goes.
 #include "game/map_editor/placement/terrain.h"
 
+#include "core/scoped_value.h"
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/document/challenge.h"
 #include "game/map/terrain/genealogy_relations.h"

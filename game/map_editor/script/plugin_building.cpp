@@ -1,6 +1,7 @@
 #include "game/map_editor/script/plugin_building.h"
 
 #include "core/members/member_path.h"
+#include "core/scoped_value.h"
 #include "game/map_editor/cursor/targets.h"
 #include "game/map_editor/placement/macroblocks.h"
 #include "game/map_editor/placement/placement.h"
@@ -133,7 +134,7 @@ bool CPluginBuilding::CanPlaceRoadBlocks(CGameCtnBlockInfo* model, GmInt3 start,
 {
     const std::optional<SBox> box = GetBox(start, end);
     if (!box || !Prepare(model) || model->GetKind() != EBlockKind::Road) return false;
-    const CScopedValue chosen(m_Editor->CurrentBlockInfo, CMwNodRef<CGameCtnBlockInfo>(model));
+    const CScopedValue chosen(m_Editor->CurrentBlockInfo, model);
     return ::CanPlaceRoadBlocks(*m_Editor, *model, box->Start, box->End);
 }
 
@@ -141,7 +142,7 @@ bool CPluginBuilding::PlaceRoadBlocks(CGameCtnBlockInfo* model, GmInt3 start, Gm
 {
     if (!CanPlaceRoadBlocks(model, start, end)) return false;
     const SBox box = *GetBox(start, end);
-    const CScopedValue chosen(m_Editor->CurrentBlockInfo, CMwNodRef<CGameCtnBlockInfo>(model));
+    const CScopedValue chosen(m_Editor->CurrentBlockInfo, model);
     return Report(::PlaceRoadBlocks(*m_Editor, *model, box.Start, box.End));
 }
 

@@ -1,4 +1,5 @@
 // What the cursor places and removes on the edited map.
+#include "core/scoped_value.h"
 #include "game/editors/vehicle_spawn_cursor.h"
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map/object_info.h"
