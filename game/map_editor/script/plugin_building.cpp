@@ -161,18 +161,18 @@ bool CPluginBuilding::PlaceTerrainBlocks(CGameCtnBlockInfo* model, GmInt3 start,
 {
     if (!CanPlaceTerrainBlocks(model, start, end)) return false;
     const SBox box = *GetGroundBox(start, end);
-    bool isAsWanted = false;
-    Report(::PlaceTerrainBlocks(*m_Editor, *model, box.Start, box.End, noDestruction, &isAsWanted));
-    return isAsWanted;
+    const STerrainResult result = ::PlaceTerrainBlocks(*m_Editor, *model, box.Start, box.End, noDestruction);
+    Report(result.HasChanged);
+    return result.IsAsWanted;
 }
 
 bool CPluginBuilding::RemoveTerrainBlocks(GmInt3 start, GmInt3 end)
 {
     const std::optional<SBox> box = GetGroundBox(start, end);
-    bool isAsWanted = false;
-    if (box && CanRemoveTerrainBlocks(*m_Editor, box->Start, box->End))
-        Report(::RemoveTerrainBlocks(*m_Editor, box->Start, box->End, &isAsWanted));
-    return isAsWanted;
+    if (!box || !CanRemoveTerrainBlocks(*m_Editor, box->Start, box->End)) return false;
+    const STerrainResult result = ::RemoveTerrainBlocks(*m_Editor, box->Start, box->End);
+    Report(result.HasChanged);
+    return result.IsAsWanted;
 }
 
 // Macroblocks.

@@ -214,7 +214,7 @@ bool CEditRequest::DeleteItem()
 
 bool CEditRequest::DeleteGround()
 {
-    return CanRemoveTerrainBlocks(m_Editor, m_Cell, m_Cell) && RemoveTerrainBlocks(m_Editor, m_Cell, m_Cell);
+    return CanRemoveTerrainBlocks(m_Editor, m_Cell, m_Cell) && RemoveTerrainBlocks(m_Editor, m_Cell, m_Cell).HasChanged;
 }
 
 bool CEditRequest::DeleteBlock()
