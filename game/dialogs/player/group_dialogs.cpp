@@ -127,9 +127,7 @@ CGameMenuFrame* CGroupDialogs::SetUpCreate()
                        { "EntryLogin", "DialogManageGroup_Login" },
                        { "EntryPass", "DialogManageGroup_Pass" },
                        { "EntryPassConfirm", "DialogManageGroup_PassConfirm" } });
-    LimitEntry(frame, "EntryLogin", AccountFieldLimits.LoginMaxLength);
-    LimitEntry(frame, "EntryPass", AccountFieldLimits.PasswordMaxLength);
-    LimitEntry(frame, "EntryPassConfirm", AccountFieldLimits.PasswordMaxLength);
+    LimitAccountEntries(frame);
     return frame;
 }
 
@@ -151,8 +149,7 @@ CGameMenuFrame* CGroupDialogs::SetUpAdd()
                        { "ButtonCreate", "DialogManageGroup_Create" },
                        { "EntryLogin", "DialogManageGroup_Login" },
                        { "EntryPass", "DialogManageGroup_Pass" } });
-    LimitEntry(frame, "EntryLogin", AccountFieldLimits.LoginMaxLength);
-    LimitEntry(frame, "EntryPass", AccountFieldLimits.PasswordMaxLength);
+    LimitAccountEntries(frame);
     ShowLinkLabel(frame, "LabelCreate", "CreateGroup", u"Create");
     return frame;
 }
