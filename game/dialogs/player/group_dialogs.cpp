@@ -18,7 +18,6 @@
 #include "game/profile/identity.h"
 #include "game/scores/league_manager.h"
 #include "game/scores/scores.h"
-#include "net/master/account_rules.h"
 
 namespace {
 
