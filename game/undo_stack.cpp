@@ -1,19 +1,10 @@
 #include "game/undo_stack.h"
 
 #include "core/compress.h"
+#include "core/scoped_value.h"
 
 #include <algorithm>
 #include <cstring>
-
-namespace {
-
-struct SBusy {
-    explicit SBusy(bool& isBusy) : IsBusy(isBusy) { IsBusy = true; }
-    ~SBusy() { IsBusy = false; }
-    bool& IsBusy;
-};
-
-} // namespace
 
 static bool EndsWith(std::span<const u8> bytes, std::span<const u8> end)
 {
@@ -63,7 +54,7 @@ void SUndoStack::PushState()
 {
     CClassicBufferMemory buffer;
     {
-        const SBusy busy(m_IsBusy);
+        const CScopedValue busy(m_IsBusy, true);
         CClassicArchive archive(buffer, CClassicArchive::Writes);
         m_Archive(archive);
     }
@@ -73,7 +64,7 @@ void SUndoStack::PushState()
 
 void SUndoStack::Restore(size_t position)
 {
-    const SBusy busy(m_IsBusy);
+    const CScopedValue busy(m_IsBusy, true);
     CClassicBufferMemory buffer(Unpack(m_States[position]));
     CClassicArchive archive(buffer, CClassicArchive::Reads);
     m_Archive(archive);

@@ -2,6 +2,7 @@
 
 #include "core/class_registry.h"
 #include "core/log.h"
+#include "core/scoped_value.h"
 #include "system/engine.h"
 #include "system/nod_link.h"
 #include "system/paths.h"
@@ -33,18 +34,6 @@ COpenNod::~COpenNod()
     t_Open.pop_back();
     if (t_Open.empty()) t_Held.reset();
 }
-
-namespace {
-
-// Another archive's objects may have the addresses of former ones.
-struct SOwnHeldNods {
-    SOwnHeldNods() = default;
-    SOwnHeldNods(const SOwnHeldNods&) = delete;
-    ~SOwnHeldNods() { t_Held = std::move(Outer); }
-    std::optional<FHeldNods> Outer = std::exchange(t_Held, std::nullopt);
-};
-
-} // namespace
 
 static void NoteHeld(const CMwNod* nod)
 {
@@ -110,7 +99,7 @@ void CSystemArchiveNod::DoRoot(CMwNod& root)
     if (m_Nodes.empty()) m_Nodes.resize(1);
     m_Nodes[0].Nod = &root;
     m_Places[&root] = 0;
-    const SOwnHeldNods own;
+    const CScopedValue own(t_Held, std::nullopt); // another archive's objects may have the addresses of former ones
     DoChunks(0);
 }
 

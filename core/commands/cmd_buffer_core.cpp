@@ -1,5 +1,7 @@
 #include "core/commands/cmd_buffer_core.h"
 
+#include "core/scoped_value.h"
+
 #include <algorithm>
 
 MW_CLASS_TABLE(CMwCmdBufferCore) = {
@@ -199,11 +201,7 @@ void CMwCmdBufferCore::HighFreqTick(u32 minCalls)
         m_LastHighFreqTicks = now;
     }
     const CMwNodRef<CMwCmdBufferCore> held = this;
-    const struct SInside {
-        bool& Flag;
-        explicit SInside(bool& flag) : Flag(flag) { Flag = true; }
-        ~SInside() { Flag = false; } // also when a call throws
-    } inside(m_IsInHighFreq);
+    const CScopedValue inside(m_IsInHighFreq, true);
     m_HighFreqBuffer->RunCategory(0);
 }
 

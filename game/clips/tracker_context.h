@@ -5,6 +5,8 @@
 // Of the map: which of its cut scenes are edited.
 enum class EMapClipGroup : u32 { InGame, EndRace, GamePlay, None };
 enum class EMapClip : u32 { Intro, Former1, Former2, Podium, None };
+CMwNodRef<CGameCtnMediaClipGroup>& GetSlot(CGameCtnChallenge& map, EMapClipGroup group);
+CMwNodRef<CGameCtnMediaClip>& GetSlot(CGameCtnChallenge& map, EMapClip clip); // intro or podium
 
 // What the editor of cut scenes is given to edit, and what it may do with it.
 class CGameCtnZizuzUzevedaContext : public CMwNod {

@@ -92,11 +92,9 @@ bool CGameDrovalinkPage::LoadFromXml(const TiXmlElement* root, std::shared_ptr<c
                                      CMwNodRef<CGameDrovalinkPage> former)
 {
     Clear();
-    m_Former = std::move(former);
-    if (m_Former) m_Former->ReturnShare();
+    if (former) former->ReturnShare();
+    m_Reading.Begin(root, std::move(document), std::move(former));
     m_IsNew = true;
-    m_Root = root;
-    m_Document = std::move(document);
     m_AskTime = MwGetTime(EMwClock::Computer);
     m_Dictionary = m_Params.Dictionary;
     if (root) {
@@ -116,53 +114,21 @@ bool CGameDrovalinkPage::LoadFromXml(const TiXmlElement* root, std::shared_ptr<c
     MainFrame = new CGameDrovalinkFrame(*this, root, MakePageFormat(*this), nullptr, m_Params.PosZ);
     CControlFrame& frame = MainFrame->GetFrame();
     frame.BaseUrl = m_Folder;
-    ReadElements();
+    ReadOn();
     BindTraits();
     return !frame.GetChilds().empty();
 }
 
-void CGameDrovalinkPage::ReadLater(CGameDrovalinkFrame& frame, const TiXmlElement* first)
+// Its script begins when all elements are there.
+void CGameDrovalinkPage::ReadOn()
 {
-    m_Unread.push_back({ &frame, first });
-}
-
-// In the order of the document. Its script begins when all are there.
-void CGameDrovalinkPage::ReadElements()
-{
-    constexpr u32 kAtOnce = 50; // elements and controls: lists have many
-    s64 nextLook = m_ControlCount + kAtOnce;
-    for (s64 count = 0; !m_Unread.empty(); ++count) {
-        if (m_Document && count + m_ControlCount >= nextLook) {
-            if (!m_Params.Share->HasTime()) return;
-            nextLook = count + m_ControlCount + kAtOnce;
-        }
-        auto& [frame, next] = m_Unread.back();
-        if (next && frame->GetPage())
-            CMwNodRef(frame)->ReadChild(*std::exchange(next, next->NextSiblingElement()));
-        else {
-            frame->EndReading();
-            m_Unread.pop_back();
-        }
-    }
-    if (m_Root && GetVersion() == 0) {
-        m_OldTable = new CGameDrovalinkOldTable(*this, *m_Root);
+    if (!m_Reading.ReadOn(*m_Params.Share)) return;
+    if (const TiXmlElement* const root = m_Reading.GetRoot(); root && GetVersion() == 0) {
+        m_OldTable = new CGameDrovalinkOldTable(*this, *root);
         if (m_OldTable->Control) MainFrame->GetFrame().AddControl(*m_OldTable->Control);
     }
-    EndReading();
-}
-
-void CGameDrovalinkPage::EndReading()
-{
-    m_Unread.clear();
-    m_Root = nullptr;
-    m_Document = nullptr;
-    DropFormer();
+    m_Reading.End();
     Place();
-}
-
-void CGameDrovalinkPage::DropFormer()
-{
-    if (const auto former = std::exchange(m_Former, {})) former->Clear();
 }
 
 // What scripts keep with the player, by the host that their page comes from.
@@ -186,7 +152,7 @@ void CGameDrovalinkPage::ReturnShare()
 void CGameDrovalinkPage::Clear()
 {
     ReturnShare();
-    EndReading();
+    m_Reading.End();
     DetachFromFrame();
     m_Traits.Persistent = nullptr;
     m_PersistentTraits = nullptr;
@@ -244,7 +210,7 @@ void CGameDrovalinkPage::Place()
 void CGameDrovalinkPage::SetVisible(bool isVisible)
 {
     if (MainFrame) SetControlVisible(&MainFrame->GetFrame(), isVisible);
-    if (!isVisible) DropFormer();
+    if (!isVisible) m_Reading.DropFormer();
 }
 
 void CGameDrovalinkPage::DetachFromFrame()
@@ -261,7 +227,7 @@ void CGameDrovalinkPage::DetachFromFrame()
 void CGameDrovalinkPage::Update(bool isVisible)
 {
     const auto held = Hold(this);
-    if (IsUnread()) ReadElements();
+    if (IsUnread()) ReadOn();
     if (IsUnread()) return;
     m_IsNew = false;
     if (m_Params.ScriptHandler) {
@@ -298,7 +264,7 @@ void CGameDrovalinkPage::OnInputEvent(const SInputValue& event)
 // As a click on the first button with it.
 bool CGameDrovalinkPage::PressActionKey(s32 key)
 {
-    if (IsUnread()) return m_Former && m_Former->PressActionKey(key);
+    if (IsUnread()) return m_Reading.GetFormer() && m_Reading.GetFormer()->PressActionKey(key);
     const auto found = std::ranges::find_if(Elements, [key](const CGameDrovalinkControl* element) {
         return element && element->GetActionKey() == key && !element->Control->IsHidden();
     });

@@ -4,6 +4,7 @@
 #include "core/id.h"
 #include "game/drovalink/host.h"
 #include "game/drovalink/page_params.h"
+#include "game/drovalink/page_reading.h"
 #include "game/drovalink/script_event.h"
 #include "plug/file/picture_budget.h"
 #include "script/traits/storage.h"
@@ -14,7 +15,6 @@
 
 class CScript;
 class CScriptExecutionContext;
-class CXmlTree;
 struct SInputValue;
 struct SUrlLinkInfo;
 
@@ -34,10 +34,10 @@ class CGameDrovalinkPage : public CMwNod {
     void AttachToFrame(CControlFrame& frame, float scale = 1);
     void DetachFromFrame();
     void SetVisible(bool isVisible);
-    bool IsSeenAs(const CGameDrovalinkPage& page) const { return this == &page || m_Former.Get() == &page; }
+    bool IsSeenAs(const CGameDrovalinkPage& page) const { return this == &page || m_Reading.GetFormer() == &page; }
     void Update(bool isVisible); // each frame
     // The rest of it is still to come.
-    bool IsUnread() const { return !m_Unread.empty(); }
+    bool IsUnread() const { return !m_Reading.IsOver(); }
     // It is on the screen, and nothing has filled in what its script and its lists show.
     bool MustBegin() const { return m_IsNew && !IsUnread(); }
     void OnInputEvent(const SInputValue& event);
@@ -55,7 +55,7 @@ class CGameDrovalinkPage : public CMwNod {
     float GetUnit() const { return GetVersion() == 0 ? 1 / 64.0f : 0.01f; } // of sizes and places in attributes
     bool TakeControls(u32 count, u32 former = 0);                           // false: it has too many
     bool TakeText(size_t former, size_t present); // of an element, as its script changes it; false: too much in all
-    void ReadLater(CGameDrovalinkFrame& frame, const TiXmlElement* first); // what it holds
+    CPageReading& GetReading() { return m_Reading; }
     u32 AddElement(CGameDrovalinkControl& element);
     u32 GetElementCount() const { return u32(Elements.size()); } // with those that left
     void RemoveElement(CGameDrovalinkControl& element);
@@ -105,9 +105,7 @@ class CGameDrovalinkPage : public CMwNod {
 private:
     CGameDrovalinkScriptHandler* GetScriptHandler() const;
     void BindTraits();
-    void ReadElements();
-    void EndReading();
-    void DropFormer();
+    void ReadOn();
     void Place();
     void ReturnShare();
     void Drop(const char* what);
@@ -133,14 +131,7 @@ private:
     CFastString m_MusicUrl;
     bool m_HasBackground = true, LinksInhibited = false;
 
-    struct SUnread {
-        CMwNodRef<CGameDrovalinkFrame> Frame;
-        const TiXmlElement* Next;
-    };
-    std::vector<SUnread> m_Unread; // frames, each in the one before
-    const TiXmlElement* m_Root = nullptr;
-    std::shared_ptr<const CXmlTree> m_Document;
-    CMwNodRef<CGameDrovalinkPage> m_Former;
+    CPageReading m_Reading;
     bool m_IsNew = true;
 
     CFastBuffer<CGameDrovalinkControl*> Elements; // in the order of the document; null for those that left

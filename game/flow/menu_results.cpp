@@ -1,6 +1,7 @@
 // What the application does for its menus, by the number of their result.
 #include "core/commands/cmd_buffer_core.h"
 #include "core/log.h"
+#include "core/scoped_value.h"
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/choices.h"
@@ -176,12 +177,7 @@ static FNext PlayOnline(CGameCtnApp& app, bool isOnInternet)
 {
     const CMwNodRef<CGameNetwork> network = app.Network;
     if (!network) co_return EMenuNext::MainMenu;
-    struct CMenuPageBack {
-        CGameCtnMenus& Menus;
-        const EMenuPage Page = std::exchange(Menus.CurrentPage, EMenuPage::Servers);
-        ~CMenuPageBack() { Menus.CurrentPage = Page; }
-    };
-    const CMenuPageBack page{ *app.Menus };
+    const CScopedValue page(app.Menus->CurrentPage, EMenuPage::Servers);
     app.Flow->SetGameState(kNetMenus);
     struct CPlayingOnline {
         const CMwNodLink<CGameMasterServer> Server;

@@ -14,7 +14,7 @@
 // The user chooses a file; the members with "_OnOk" go on when he has.
 
 // A clip with a cell that it is seen from takes that for its place.
-static CClipPlace GetClipPlace(const CGameCtnZizuzUzeveda& editor)
+static std::optional<SClipPlace> GetClipPlace(const CGameCtnZizuzUzeveda& editor)
 {
     const CGameCtnChallenge* const map = editor.GetMap();
     const SGameCtnMediaClipTrigger* const trigger = editor.GetTrigger();

@@ -211,7 +211,7 @@ TEST(ClipFiles, CamerasKeepTheirPlaceAtTheStartOfAnotherMap)
         EXPECT_LT(Length(after.GetAxisZ() - before.GetAxisZ()), 1e-3f);
     }
     // What a replay has brought into a file lies in the world, also for an intro; and the other way round.
-    const CClipPlace none, start = FindClipPlace(from.Get(), EMapClip::Intro);
+    const std::optional<SClipPlace> none, start = FindClipPlace(from.Get(), EMapClip::Intro);
     for (const bool isOfReplay : { true, false }) {
         const auto made = MakeClipForFile(*clip, isOfReplay ? none : start);
         const auto tracks = CopyTracksOfFile(*made, isOfReplay ? start : none, from.Get());

@@ -18,7 +18,7 @@ static const SGameCtnGrid& GetCells(const CGameCtnChallenge* map)
     return map && map->Grid ? map->Grid->GetCells() : g_GameCtnGrid;
 }
 
-CClipPlace FindClipPlace(const CGameCtnChallenge* map, EMapClip kind)
+std::optional<SClipPlace> FindClipPlace(const CGameCtnChallenge* map, EMapClip kind)
 {
     if (!map) return {};
     const CGameCtnBlock* block = nullptr;
@@ -26,33 +26,28 @@ CClipPlace FindClipPlace(const CGameCtnChallenge* map, EMapClip kind)
     if (kind == EMapClip::Podium)
         if (const auto podiums = map->GetPodiumBlocks(); podiums.size() == 1) block = podiums[0];
     if (!block) return {};
-    CClipPlace place;
-    place.emplace(block->GetLocation(GetCells(map)).Transl, GmVec3{ 0, DirectionToAngle(block->Dir), 0 });
-    place.Origin = kind == EMapClip::Intro ? EOrigin::Start : EOrigin::Podium;
-    return place;
+    return SClipPlace{ { block->GetLocation(GetCells(map)).Transl, { 0, DirectionToAngle(block->Dir), 0 } },
+                       kind == EMapClip::Intro ? EOrigin::Start : EOrigin::Podium };
 }
 
-CClipPlace FindClipPlace(const CGameCtnChallenge* map, const SGameCtnMediaClipTrigger& trigger)
+SClipPlace FindClipPlace(const CGameCtnChallenge* map, const SGameCtnMediaClipTrigger& trigger)
 {
-    CClipPlace place;
-    place.emplace(trigger.GetLocation(GetCells(map).SquareSize, GetCells(map).SquareHeight));
-    place.Origin = EOrigin::Cell;
-    return place;
+    return { trigger.GetLocation(GetCells(map).SquareSize, GetCells(map).SquareHeight), EOrigin::Cell };
 }
 
-CMwNodRef<CGameCtnMediaClip> MakeClipForFile(CGameCtnMediaClip& clip, const CClipPlace& place)
+CMwNodRef<CGameCtnMediaClip> MakeClipForFile(CGameCtnMediaClip& clip, const std::optional<SClipPlace>& place)
 {
     const CMwNodRef<CGameCtnMediaClip> copy = CloneNodViaArchive(clip);
     if (!copy) return {};
-    if (place) copy->TransformPositions({ place->Position * -1, place->Angles * -1, false });
+    if (place) copy->TransformPositions({ place->Location.Position * -1, place->Location.Angles * -1, false });
     const CMwNodRef<CGameCtnMediaClip> file = new CGameCtnMediaClip; // without what else the clip has
-    file->Origin = place.Origin;
+    file->Origin = place ? place->Origin : EOrigin::World;
     file->AppendTracksFrom(*copy);
     file->SortTracks();
     return file;
 }
 
-std::vector<CMwNodRef<CGameCtnMediaTrack>> CopyTracksOfFile(CGameCtnMediaClip& clip, CClipPlace place,
+std::vector<CMwNodRef<CGameCtnMediaTrack>> CopyTracksOfFile(CGameCtnMediaClip& clip, std::optional<SClipPlace> place,
                                                             const CGameCtnChallenge* map)
 {
     const CMwNodRef<CGameCtnMediaClip> copy = CloneNodViaArchive(clip);
@@ -60,7 +55,7 @@ std::vector<CMwNodRef<CGameCtnMediaTrack>> CopyTracksOfFile(CGameCtnMediaClip& c
     if (clip.Origin == EOrigin::World) place.reset();
     if (!place && clip.Origin == EOrigin::Start) place = FindClipPlace(map, EMapClip::Intro);
     if (!place && clip.Origin == EOrigin::Podium) place = FindClipPlace(map, EMapClip::Podium);
-    if (place) copy->TransformPositions({ place->Position, place->Angles, true });
+    if (place) copy->TransformPositions({ place->Location.Position, place->Location.Angles, true });
     return { copy->Tracks.begin(), copy->Tracks.end() };
 }
 

@@ -10,16 +10,16 @@ class CGameCtnGhost;
 
 // Clips go from one map to another by files. What they show lies there as it is seen from a place of the map, if that
 // has one.
-struct CClipPlace : std::optional<SGameCtnMediaClipTrigger::SLocation> {
-    using optional::optional;
-    CGameCtnMediaClip::EOrigin Origin = CGameCtnMediaClip::EOrigin::World;
+struct SClipPlace {
+    SGameCtnMediaClipTrigger::SLocation Location;
+    CGameCtnMediaClip::EOrigin Origin;
 };
-CClipPlace FindClipPlace(const CGameCtnChallenge* map, EMapClip kind);
-CClipPlace FindClipPlace(const CGameCtnChallenge* map, const SGameCtnMediaClipTrigger& trigger); // of its cell
+std::optional<SClipPlace> FindClipPlace(const CGameCtnChallenge* map, EMapClip kind);
+SClipPlace FindClipPlace(const CGameCtnChallenge* map, const SGameCtnMediaClipTrigger& trigger); // of its cell
 
 // Copies of what there is: for a file, and of one for the map.
-CMwNodRef<CGameCtnMediaClip> MakeClipForFile(CGameCtnMediaClip& clip, const CClipPlace& place);
-std::vector<CMwNodRef<CGameCtnMediaTrack>> CopyTracksOfFile(CGameCtnMediaClip& clip, CClipPlace place,
+CMwNodRef<CGameCtnMediaClip> MakeClipForFile(CGameCtnMediaClip& clip, const std::optional<SClipPlace>& place);
+std::vector<CMwNodRef<CGameCtnMediaTrack>> CopyTracksOfFile(CGameCtnMediaClip& clip, std::optional<SClipPlace> place,
                                                             const CGameCtnChallenge* map = nullptr);
 std::vector<CMwNodRef<CGameCtnGhost>> CopyGhostsOfFile(CMwNod& nod); // of a ghost or a replay
 

@@ -1,6 +1,7 @@
 #include "game/media_tracker/editor.h"
 
 #include "core/class_registry.h"
+#include "core/scoped_value.h"
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/translated.h"
@@ -128,11 +129,7 @@ void CGameCtnZizuzUzeveda::MoveTimeTo(float time)
 void CGameCtnZizuzUzeveda::SetTime(float time)
 {
     if (m_IsSettingTime || !MediaClipPlayer || !IsRealValid(time)) return;
-    const struct SGuard {
-        explicit SGuard(bool& isSet) : IsSet(isSet = true) {}
-        ~SGuard() { IsSet = false; }
-        bool& IsSet;
-    } guard(m_IsSettingTime);
+    const CScopedValue isSetting(m_IsSettingTime, true);
     MoveTimeTo(SnapTimeToFrames ? FrameToTime(TimeToFrame(time)) : time);
     if (Screen && Screen->IsTimeLineDragged())
         LoadValues();

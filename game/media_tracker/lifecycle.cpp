@@ -25,13 +25,6 @@
 
 // What the editor has while it is active. It edits the clips of the map themselves.
 
-static CMwNodRef<CGameCtnMediaClipGroup>& GetSlot(CGameCtnChallenge& map, EMapClipGroup group)
-{
-    return group == EMapClipGroup::InGame    ? map.ClipGroupInGame
-           : group == EMapClipGroup::EndRace ? map.ClipGroupEndRace
-                                             : map.ClipGroupGamePlay;
-}
-
 template <class T> static CMwNodRef<T> GetOrMake(CMwNodRef<T>& slot)
 {
     if (!slot) slot = new T;
@@ -63,7 +56,7 @@ void CGameCtnZizuzUzeveda::ChooseDocument()
     } else if (map && context.Clip != EMapClip::None) {
         const bool isPodium = context.Clip == EMapClip::Podium;
         if (isPodium || context.Clip == EMapClip::Intro)
-            EditedClip = GetOrMake(isPodium ? map->ClipPodium : map->ClipIntro);
+            EditedClip = GetOrMake(GetSlot(*map, context.Clip));
         else
             EditedClip = new CGameCtnMediaClip;
         m_AsksToValidate = !takeOwnGhost() && !isPodium;

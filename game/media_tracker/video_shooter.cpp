@@ -3,20 +3,17 @@
 #include "audio/port.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "core/log.h"
+#include "core/scoped_value.h"
 #include "game/application/maps/translated.h"
-#include "game/cameras/game_camera.h"
 #include "game/cameras/user_input.h"
 #include "game/clips/clip_viewer.h"
 #include "game/media_tracker/picture_preview.h"
+#include "game/media_tracker/shot_look.h"
 #include "game/media_tracker/video_output.h"
 #include "game/menus/dialog_answers.h"
 #include "game/user_folders.h"
 #include "hms/view/viewport.h"
-#include "scene/effects/fx_nod.h"
-#include "scene/effects/view/stereoscopy.h"
-#include "scene/effects/view/super_sample.h"
-#include "scene/pocs/camera.h"
-#include "scene/scene3d.h"
+#include "plug/file/bitmap.h"
 #include "system/file_operations.h"
 
 #include <algorithm>
@@ -28,106 +25,6 @@ constexpr s32 kScreenShotsFolder = 28; // of the user
 
 CSystemFids* GetFolder() { return UserFolders().GetFolder(SSystemStdFolders::kOfUser, kScreenShotsFolder); }
 
-// An effect as the shot wants it; then as it was.
-template <class Fx> class CShotEffect {
-public:
-    explicit CShotEffect(const CGameCtnMediaContext& context)
-    {
-        CScene3d* const scene = context.GetScene3d();
-        CSceneFxNod* nod = nullptr;
-        m_Fx = scene ? static_cast<Fx*>(scene->GetSceneFx(ClassIdOf<Fx>, &nod)) : nullptr;
-        m_Nod = nod;
-        m_WasActive = nod && nod->GetIsActive();
-    }
-    CShotEffect(const CShotEffect&) = delete;
-    ~CShotEffect() { SetActive(m_WasActive); }
-    Fx* Get() const { return m_Nod ? m_Fx.Get() : nullptr; }
-    void SetActive(bool isActive)
-    {
-        if (m_Nod) m_Nod->SetIsActive(isActive);
-    }
-
-private:
-    CMwNodRef<Fx> m_Fx;
-    CMwNodRef<CSceneFxNod> m_Nod;
-    bool m_WasActive;
-};
-
-using EStereo = CGameCtnMediaShootParams::EStereo;
-
-SSceneFxSuperSampleSettings GetSampling(const CGameCtnMediaShootParams& params, u32 passCount, bool isProgressive)
-{
-    const u32 perAxis = std::max(params.HqSampleCountPerAxe, 1u), ofLens = std::max(params.DofSampleCount, 1u);
-    return { .PassCount = passCount,
-             .Grid = { perAxis, perAxis },
-             .LensGrid = { ofLens, ofLens },
-             .SoftLights = params.HqSoftShadows,
-             .SphereLight = params.HqAmbientOcc,
-             .Lens = params.HqDof && perAxis >= 3, // as the dialog offers them
-             .Progressive = isProgressive,
-             .FilterKind = params.Sharpen && perAxis >= 2 ? EGxFilter::CatmullRom : EGxFilter::Box };
-}
-
-// Whatever the clip shows is made for a picture: it must be known before.
-class CShootingContext {
-public:
-    explicit CShootingContext(CGameCtnMediaContext& context)
-        : m_Context(&context), m_WasShooting(std::exchange(context.IsShooting, true))
-    {
-    }
-    CShootingContext(const CShootingContext&) = delete;
-    ~CShootingContext() { m_Context->IsShooting = m_WasShooting; }
-
-private:
-    const CMwNodRef<CGameCtnMediaContext> m_Context;
-    const bool m_WasShooting;
-};
-
-// As long as it lives, a renderer that can draw more finely does so.
-class CShownOptions {
-public:
-    CShownOptions(CHmsViewport* viewport, const CVideoOutput::SShotOptions& options)
-        : m_Viewport(viewport), m_Output(dynamic_cast<CVideoOutput*>(viewport))
-    {
-        if (m_Output) m_Former = std::exchange(m_Output->ShotOptions, options);
-    }
-    CShownOptions(const CShownOptions&) = delete;
-    ~CShownOptions()
-    {
-        if (m_Output && m_Viewport) m_Output->ShotOptions = m_Former;
-    }
-
-private:
-    const CMwNodLink<CHmsViewport> m_Viewport;
-    CVideoOutput* const m_Output;
-    CVideoOutput::SShotOptions m_Former;
-};
-
-// While anybody holds them.
-std::shared_ptr<void> ShowFinerDetails(CHmsViewport* viewport)
-{
-    class CShown {
-    public:
-        explicit CShown(CHmsViewport* viewport) : m_Viewport(viewport), m_Options(viewport, { .HqCarReflects = true })
-        {
-            if (m_Viewport) m_Viewport->SetQualityOverride(true, true);
-        }
-        CShown(const CShown&) = delete;
-        ~CShown()
-        {
-            if (m_Viewport) m_Viewport->SetQualityOverride(false, true);
-        }
-
-    private:
-        const CMwNodLink<CHmsViewport> m_Viewport;
-        const CShownOptions m_Options;
-    };
-    static std::weak_ptr<CShown> s_Shown;
-    std::shared_ptr<CShown> shown = s_Shown.lock();
-    if (!shown) s_Shown = shown = std::make_shared<CShown>(viewport);
-    return shown;
-}
-
 // A picture may be larger than what is drawn at once. Its tiles are made one after the other, each as a whole.
 struct SShotTile {
     static u32 Count(const CGameCtnMediaShootParams& params)
@@ -136,90 +33,15 @@ struct SShotTile {
         return isPicture ? std::max(params.TileCountX, 1u) * std::max(params.TileCountY, 1u) : 1;
     }
     float GetProgress(float ofThis) const { return (float(Index) + ofThis) / float(All); }
-
-    u32 Index, All;
-};
-
-// How the scene is drawn for a shot. All of it ends with the shot, however that ends.
-class CShotLook {
-public:
-    CShotLook(CGameCtnMediaContext& context, const CGameCtnMediaShootParams& params, u32 passCount, bool isProgressive)
-        : m_Context(&context), m_Stereo(context), m_Sampling(context),
-          m_Options(context.Viewport.Get(),
-                    { params.HqCarReflects, params.ReflectSubSample, params.ReflectRayCast, params.TileSplit }),
-          m_PrevTimeMax(CHmsCamera::s_AsyncPrevDeltaTimeMax)
+    void Choose(CHmsViewport& viewport, const CGameCtnMediaShootParams& params) const
     {
-        CHmsCamera::s_AsyncPrevDeltaTimeMax = 0;
-        if (CHmsViewport* const viewport = context.Viewport.Get()) {
-            m_Capture = { viewport->ScreenShotForceRes, viewport->ScreenShotWidth, viewport->ScreenShotHeight,
-                          viewport->ScreenShotTileX, viewport->ScreenShotTileY };
-            const bool isSplit = params.Stereo3d == EStereo::LeftRight;
-            SetCapture({ true, params.SizeX * (isSplit ? 2 : 1), params.SizeY, 1, 1 });
-        }
-        if (CSceneFxStereoscopy* const stereo = m_Stereo.Get(); stereo && params.Stereo3d != EStereo::None) {
-            m_FormerStereo = { stereo->GetOutput(), stereo->GetSplitRatio() };
-            params.Stereo3d == EStereo::LeftRight ? stereo->SetOutputAndSplit(stereo->LeftRight, stereo->Split)
-                                                  : stereo->SetOutputAndSplit(stereo->RedCyan, stereo->Screen);
-        }
-        m_Stereo.SetActive(params.Stereo3d != EStereo::None);
-        if (!m_Sampling.Get()) return;
-        m_FormerSampling = m_Sampling.Get()->GetSettings();
-        const bool isOn = params.Hq && (params.HqSampleCountPerAxe >= 2 || passCount > 1);
-        if (isOn) m_Sampling.Get()->SetSettings(GetSampling(params, passCount, isProgressive));
-        m_Sampling.SetActive(isOn);
-        m_IsProgressive = isOn && isProgressive;
-    }
-    CShotLook(const CShotLook&) = delete;
-    ~CShotLook()
-    {
-        if (m_Sampling.Get()) m_Sampling.Get()->SetSettings(m_FormerSampling);
-        if (m_FormerStereo) m_Stereo.Get()->SetOutputAndSplit(m_FormerStereo->Output, m_FormerStereo->Split);
-        if (m_Context->Viewport) SetCapture(m_Capture);
-        CHmsCamera::s_AsyncPrevDeltaTimeMax = m_PrevTimeMax;
-    }
-    // How many frames a pass takes, as the camera stands: its lens needs others.
-    u32 CountFrames() const
-    {
-        if (!m_IsProgressive || !m_Context->Camera) return 1;
-        const CHmsCamera& camera = m_Context->Camera->SceneCamera->GetHmsCamera();
-        return SFxSampleGrid(m_Sampling.Get()->GetSettings().GetGridFor(camera)).GetCount();
-    }
-    void SetTile(const CGameCtnMediaShootParams& params, const SShotTile& tile) const
-    {
-        CHmsViewport& viewport = *m_Context->Viewport;
-        if (tile.All == 1) return;
+        if (All == 1) return;
         viewport.ScreenShotTileX = std::max(params.TileCountX, 1u);
         viewport.ScreenShotTileY = std::max(params.TileCountY, 1u);
-        viewport.ScreenShotTile = { tile.Index % viewport.ScreenShotTileX, tile.Index / viewport.ScreenShotTileX };
+        viewport.ScreenShotTile = { Index % viewport.ScreenShotTileX, Index / viewport.ScreenShotTileX };
     }
 
-private:
-    struct SCapture {
-        bool IsForced = false;
-        u32 Width = 0, Height = 0, TileX = 1, TileY = 1;
-    };
-    void SetCapture(const SCapture& capture) const
-    {
-        CHmsViewport& viewport = *m_Context->Viewport;
-        viewport.ScreenShotForceRes = capture.IsForced;
-        viewport.ScreenShotWidth = capture.Width, viewport.ScreenShotHeight = capture.Height;
-        viewport.ScreenShotTileX = capture.TileX, viewport.ScreenShotTileY = capture.TileY;
-        viewport.ScreenShotTile = {};
-    }
-
-    const CMwNodRef<CGameCtnMediaContext> m_Context;
-    CShotEffect<CSceneFxStereoscopy> m_Stereo;
-    CShotEffect<CSceneFxSuperSample> m_Sampling;
-    const CShownOptions m_Options;
-    SSceneFxSuperSampleSettings m_FormerSampling;
-    struct SStereo {
-        CSceneFxStereoscopy::EOutput Output;
-        CSceneFxStereoscopy::ESplitRatio Split;
-    };
-    std::optional<SStereo> m_FormerStereo; // of a stereo shot
-    SCapture m_Capture;
-    bool m_IsProgressive = false;
-    const float m_PrevTimeMax;
+    u32 Index, All;
 };
 
 // The engine's frames have the length of the shot's, and so has what is heard.
@@ -381,24 +203,24 @@ CMwRoutineOf<EShotEnd> ShootRange(SMediaShot shot, SMediaShot::SRange range, CMw
     const float offset = isPicture ? shot.StartOffset : std::nearbyint(float(fps) * shot.StartOffset) / float(fps);
     if (!isPicture && params.Duration > 0) range.End = range.Start + offset + params.Duration;
 
-    const CShotLook look(context, params, passes, isProgressive);
-    if (isPicture) look.SetTile(params, tile);
+    const auto look = ShowAsShot(context, params, passes, isProgressive);
+    if (isPicture) tile.Choose(*context.Viewport, params);
     std::optional<CShownDialog> wait;
     if (isPicture && context.Dialogs)
         wait.emplace(
             *context.Dialogs,
             context.Dialogs->DoWaitMessage(
                 { .Message = Translated(u"Please wait, shooting..."), .HasProgress = true, .Abort = u"Cancel" }));
-    CShotClock clock(context.AudioPort.Get(), !isPicture && params.IsAudioStream, fps * look.CountFrames());
+    CShotClock clock(context.AudioPort.Get(), !isPicture && params.IsAudioStream, fps * look->CountFrames());
     viewer->Start(1);
     u32 missing = 0, all = 0, heardMs = 0; // frames of the picture that is being made
     // A picture takes all of its time, even beyond the end of the clip.
-    for (SSteps steps(range, offset, fps * look.CountFrames()); isPicture || steps.Now <= steps.End;) {
+    for (SSteps steps(range, offset, fps * look->CountFrames()); isPicture || steps.Now <= steps.End;) {
         if (wait && wait->IsCancelled()) co_return EShotEnd::Cancelled;
         if (SCameraUser().IsDown(Input("_Escape"))) co_return EShotEnd::Escaped;
         viewer->Frame(steps.GetSeconds(), float(double(steps.Step) * 1e-9));
         if (missing == 0) {
-            const u32 frames = look.CountFrames();
+            const u32 frames = look->CountFrames();
             steps.SetRate(fps * frames);
             clock.SetRate(fps * frames);
             missing = all = passes * frames;
@@ -441,7 +263,7 @@ CMwRoutineOf<bool> ShootClip(SMediaShot shot)
         co_await ShowMessage(shot.Context->Dialogs.Get(), Translated(u"There is no display to take the picture from."));
         co_return true;
     }
-    const CShootingContext shooting(*shot.Context);
+    const CScopedValue shooting(shot.Context->IsShooting, true); // what the clip shows has to know before
     if (shot.Ranges.empty()) shot.Ranges = { { shot.Clip->PlayStartTime, shot.Clip->GetDuration() } };
     const struct SPlaying {
         explicit SPlaying(const SMediaShot& shot) : Viewer(new CGameCtnMediaClipViewer)
@@ -471,68 +293,16 @@ CMwRoutineOf<bool> ShootPicture(CMwNodRef<CGameCtnMediaContext> context, CMwNodR
 {
     if (!context->Viewport) co_return false;
     {
-        const CShootingContext shooting(*context);
+        const CScopedValue shooting(context->IsShooting, true);
         const auto details = ShowFinerDetails(context->Viewport.Get());
-        const CShotLook look(*context, *params, 1, false);
+        const auto look = ShowAsShot(*context, *params, 1, false);
         for (SShotTile tile = { 0, SShotTile::Count(*params) }; tile.Index < tile.All && context->Viewport;
              ++tile.Index) {
-            look.SetTile(*params, tile);
+            tile.Choose(*context->Viewport, *params);
             RequestPicture(*context->Viewport, *params);
             for (u32 i = 0; i < 2; ++i) co_await NextFrame(); // until it has been drawn
         }
     }
     co_await LetUserKeepPicture(context, params);
     co_return true;
-}
-
-std::shared_ptr<void> ShowInHighQuality(const CGameCtnMediaContext& context)
-{
-    class CShown {
-    public:
-        explicit CShown(const CGameCtnMediaContext& context)
-            : m_Sampling(context), m_Details(ShowFinerDetails(context.Viewport.Get()))
-        {
-            if (!m_Sampling.Get()) return;
-            m_Former = m_Sampling.Get()->GetSettings();
-            m_Sampling.Get()->SetSettings({ .Grid = { 3, 3 } });
-            m_Sampling.SetActive(true);
-        }
-        CShown(const CShown&) = delete;
-        ~CShown()
-        {
-            if (m_Sampling.Get()) m_Sampling.Get()->SetSettings(m_Former);
-        }
-
-    private:
-        CShotEffect<CSceneFxSuperSample> m_Sampling;
-        SSceneFxSuperSampleSettings m_Former;
-        const std::shared_ptr<void> m_Details;
-    };
-    return std::make_shared<CShown>(context);
-}
-
-std::shared_ptr<void> ShowInStereo(const CGameCtnMediaContext& context)
-{
-    class CShown {
-    public:
-        explicit CShown(const CGameCtnMediaContext& context)
-            : m_Stereo(context), m_Former(m_Stereo.Get() ? m_Stereo.Get()->GetOutput() : CSceneFxStereoscopy::RedCyan)
-        {
-            SetOutput(CSceneFxStereoscopy::DbgBlend);
-            m_Stereo.SetActive(true);
-        }
-        CShown(const CShown&) = delete;
-        ~CShown() { SetOutput(m_Former); }
-
-    private:
-        void SetOutput(CSceneFxStereoscopy::EOutput output) const
-        {
-            if (CSceneFxStereoscopy* const stereo = m_Stereo.Get())
-                stereo->SetOutputAndSplit(output, stereo->GetSplitRatio());
-        }
-
-        CShotEffect<CSceneFxStereoscopy> m_Stereo;
-        const CSceneFxStereoscopy::EOutput m_Former;
-    };
-    return std::make_shared<CShown>(context);
 }

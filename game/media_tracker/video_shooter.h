@@ -27,7 +27,3 @@ CMwRoutineOf<bool> ShootClip(SMediaShot shot);
 
 // One moment, as the scene stands. False: there is no display.
 CMwRoutineOf<bool> ShootPicture(CMwNodRef<CGameCtnMediaContext> context, CMwNodRef<CGameCtnMediaShootParams> params);
-
-// The scene looks like that while they are held, as far as it can.
-std::shared_ptr<void> ShowInHighQuality(const CGameCtnMediaContext& context);
-std::shared_ptr<void> ShowInStereo(const CGameCtnMediaContext& context); // both eyes in one picture

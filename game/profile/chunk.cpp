@@ -1,5 +1,6 @@
 #include "game/profile/chunk.h"
 
+#include "core/scoped_value.h"
 #include "core/text/encode.h"
 #include "core/text/format.h"
 #include "system/archive_encapsuled_chunk.h"
@@ -77,11 +78,7 @@ bool CGamePlayerProfileChunk::ArchiveVersioned(CClassicArchive& archive, EProfil
     archive.DoNat32(&version);
     if (version > kOldest) archive.DoNat32(&neededReader);
     if (neededReader > kCurrent) return false;
-    struct SFormScope {
-        EProfileForm& Form;
-        ~SFormScope() { Form = EProfileForm::File; }
-    } scope{ m_Form };
-    m_Form = form;
+    const CScopedValue scope(m_Form, form);
     if (version < kFirstWithChunks) return ArchiveLegacy(archive);
     Archive(archive);
     return !archive.IsOutOfStep;

@@ -2,6 +2,7 @@
 
 #include "core/gm/gm_real.h"
 #include "core/gm/gm_rect_tree.h"
+#include "core/scoped_value.h"
 #include "hms/config.h"
 #include "hms/view/camera_scope.h"
 #include "hms/view/precalc_render.h"
@@ -22,20 +23,12 @@ SHmsVIdFilter ForDirectView(SHmsVIdFilter filter)
     return { u16(filter.Mask | kVIdHideOnlyDirect), u16(filter.Ref & filter.Mask) };
 }
 
-// Set as long as this lives.
-struct SFlagScope {
-    bool& Flag;
-    const bool WasSet = std::exchange(Flag, true);
-
-    ~SFlagScope() { Flag = WasSet; }
-};
-
 } // namespace
 
 void CHmsViewport::Update(u64 nowTicks)
 {
     if (s_IsDrawingDisabled) return;
-    const SFlagScope drawing{ m_IsDrawing };
+    const CScopedValue drawing(m_IsDrawing, true);
     if (Device.IsLost && !TryRestoreDevice()) return OnDeviceLost();
     if (Config && Config->FreezeViewportRun) return;
 
@@ -151,7 +144,7 @@ void CHmsViewport::DrawCameras()
 void CHmsViewport::RenderCameraAlone(CHmsCamera& camera)
 {
     if (s_IsDrawingDisabled || Device.IsUnavailable || m_SoloCamera) return;
-    const SFlagScope drawing{ m_IsDrawing };
+    const CScopedValue drawing(m_IsDrawing, true);
     const bool wasActive = camera.IsActive;
     camera.SetIsActive(true);
     m_SoloCamera = &camera;

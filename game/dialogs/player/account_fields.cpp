@@ -4,6 +4,7 @@
 #include "game/menus/menu_frame.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/identity.h"
+#include "net/master/account_rules.h"
 
 // clang-format off
 MW_PART_TABLE(CAccountFields, MenusPart<CAccountFields>) = { 0x330, {
@@ -31,4 +32,11 @@ void CAccountFields::OnRememberPassword()
     if (!settings) return;
     settings->RememberOnlinePassword = !settings->RememberOnlinePassword;
     if (Menus.Dialogs) RefreshControl(FindControlByName(Menus.Dialogs->GetCurrentFrame(), "CheckRememberPassword"));
+}
+
+void LimitAccountEntries(CControlBase* screen)
+{
+    LimitEntry(screen, "EntryLogin", AccountFieldLimits.LoginMaxLength);
+    LimitEntry(screen, "EntryPass", AccountFieldLimits.PasswordMaxLength);
+    LimitEntry(screen, "EntryPassConfirm", AccountFieldLimits.PasswordMaxLength);
 }

@@ -36,3 +36,4 @@ inline void LimitEntry(CControlBase* screen, const char* name, u32 length)
 {
     if (auto* const entry = FindNamed<CControlEntry>(screen, name)) entry->MaxLength = length;
 }
+void LimitAccountEntries(CControlBase* screen); // of a login and its password

@@ -18,7 +18,6 @@
 #include "game/profile/identity.h"
 #include "game/scores/league_manager.h"
 #include "game/scores/scores.h"
-#include "net/master/account_rules.h"
 
 namespace {
 
@@ -127,9 +126,7 @@ CGameMenuFrame* CGroupDialogs::SetUpCreate()
                        { "EntryLogin", "DialogManageGroup_Login" },
                        { "EntryPass", "DialogManageGroup_Pass" },
                        { "EntryPassConfirm", "DialogManageGroup_PassConfirm" } });
-    LimitEntry(frame, "EntryLogin", AccountFieldLimits.LoginMaxLength);
-    LimitEntry(frame, "EntryPass", AccountFieldLimits.PasswordMaxLength);
-    LimitEntry(frame, "EntryPassConfirm", AccountFieldLimits.PasswordMaxLength);
+    LimitAccountEntries(frame);
     return frame;
 }
 
@@ -151,8 +148,7 @@ CGameMenuFrame* CGroupDialogs::SetUpAdd()
                        { "ButtonCreate", "DialogManageGroup_Create" },
                        { "EntryLogin", "DialogManageGroup_Login" },
                        { "EntryPass", "DialogManageGroup_Pass" } });
-    LimitEntry(frame, "EntryLogin", AccountFieldLimits.LoginMaxLength);
-    LimitEntry(frame, "EntryPass", AccountFieldLimits.PasswordMaxLength);
+    LimitAccountEntries(frame);
     ShowLinkLabel(frame, "LabelCreate", "CreateGroup", u"Create");
     return frame;
 }

@@ -103,9 +103,7 @@ CGameMenuFrame* CNewAccountDialogs::SetUpAccount()
                        { "EntryPassConfirm", "OnlineAccount_PassConfirm" },
                        { "ButtonRememberPassword", "DialogOnlineAccount_RememberOnlinePassword" } });
     BindControlMember(FindControlByName(frame, "CheckRememberPassword"), GetOwnAccount(), "RememberOnlinePassword");
-    LimitEntry(frame, "EntryLogin", AccountFieldLimits.LoginMaxLength);
-    LimitEntry(frame, "EntryPass", AccountFieldLimits.PasswordMaxLength);
-    LimitEntry(frame, "EntryPassConfirm", AccountFieldLimits.PasswordMaxLength);
+    LimitAccountEntries(frame);
     return frame;
 }
 

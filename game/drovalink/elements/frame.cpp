@@ -27,7 +27,7 @@ CGameDrovalinkFrame::CGameDrovalinkFrame(CGameDrovalinkPage& page, const TiXmlEl
 {
     Control = parent ? new CControlFrame : new CDrovalinkPageFrame(page);
     Control->OnCreate();
-    page.ReadLater(*this, node ? node->FirstChildElement() : nullptr);
+    page.GetReading().ReadLater(*this, node ? node->FirstChildElement() : nullptr);
 }
 
 CGameDrovalinkFrame::~CGameDrovalinkFrame() { CGameDrovalinkFrame::Leave(); }

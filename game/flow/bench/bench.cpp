@@ -3,6 +3,7 @@
 #include "core/commands/clock.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "core/commands/frame_moments.h"
+#include "core/scoped_value.h"
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
@@ -152,21 +153,10 @@ static CMwRoutine MeasureLoading(CGameCtnApp& app, CFastStringInt path)
     LogMemoryReport();
 }
 
-// The frame rate has no limit meanwhile.
-class CFreeFrameRate {
-public:
-    explicit CFreeFrameRate(CGameCtnApp& app) : m_Display(GetDisplaySettings(app)) {}
-    CFreeFrameRate(const CFreeFrameRate&) = delete;
-    ~CFreeFrameRate() { m_Display->MaxFps = m_MaxFps; }
-
-private:
-    const CMwNodRef<CSystemConfigDisplay> m_Display;
-    const u32 m_MaxFps = std::exchange(m_Display->MaxFps, 0);
-};
-
 CMwRoutine RunBench(CGameCtnApp& app)
 {
-    const CFreeFrameRate free(app);
+    const CMwNodRef<CSystemConfigDisplay> display = GetDisplaySettings(app);
+    const CScopedValue noLimit(display->MaxFps, 0);
     const CGameFlow::SBench& bench = app.Flow->Bench;
     if (!bench.Replay.empty())
         co_await MeasureReplay(app, bench.Replay);

@@ -812,7 +812,7 @@ TEST_F(WholeTitle, MapsAreDrivenByTheirAuthorAsByOthers)
     };
     const auto raiseGround = [&] {
         const CMwNodRef<CGameCtnBlockInfo> hill = ground.Collection->FindZone(CMwId("Cliff"))->GetBlockInfo();
-        EXPECT_TRUE(PlaceTerrainBlocks(getEditor(), *hill, { 3, 2, 3 }, { 5, 2, 5 }, false));
+        EXPECT_TRUE(PlaceTerrainBlocks(getEditor(), *hill, { 3, 2, 3 }, { 5, 2, 5 }, false).HasChanged);
         getEditor().KeepChange();
     };
     const auto chooseType = [&](std::initializer_list<const char16_t*> types) {

@@ -1,5 +1,6 @@
 #include "game/map_editor/block_editor/block_editor.h"
 
+#include "core/scoped_value.h"
 #include "game/application/ctn_app.h"
 #include "game/editors/outline_box.h"
 #include "game/map/blocks/block_info_kinds.h"

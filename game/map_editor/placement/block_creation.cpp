@@ -1,5 +1,6 @@
 // Blocks come into the edited map: by a user or a script, with what holds them up, or alone.
 #include "core/gm/gm_random.h"
+#include "core/scoped_value.h"
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/catalog/article.h"
 #include "game/map/document/challenge.h"

@@ -1,6 +1,7 @@
 #include "game/map_editor/placement/macroblocks.h"
 
 #include "core/gm/gm_real.h"
+#include "core/scoped_value.h"
 #include "game/application/ctn_app.h"
 #include "game/clips/clip_group.h"
 #include "game/map/blocks/block_info_kinds.h"

@@ -72,18 +72,6 @@ inline bool IsWaypoint(const CGameCtnBlock& block)
     return block.BlockInfo && block.BlockInfo->WayPointType != EWayPointType::None;
 }
 
-// A value of an editor for as long as this lives.
-template <class T> class CScopedValue {
-public:
-    CScopedValue(T& place, T value) : m_Place(place), m_Former(std::exchange(place, value)) {}
-    ~CScopedValue() { m_Place = m_Former; }
-    CScopedValue(const CScopedValue&) = delete;
-
-private:
-    T& m_Place;
-    const T m_Former;
-};
-
 // Whether a block can be placed. The reason is a sentence for the user, which some refusals lack.
 
 struct SPlacementRequest {

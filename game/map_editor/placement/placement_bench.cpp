@@ -31,7 +31,7 @@ static double MeasureHill(u32 size)
     const CGameCtnZone* const zone = stage.Environment.Ground.Collection->FindZone(CMwId("Cliff"));
     return ProcessorTime([&] {
         const GmNat3 end{ 19 + size, 2, 19 + size };
-        if (!PlaceTerrainBlocks(*stage.Edit, *zone->GetBlockInfo(), { 20, 2, 20 }, end, false)) std::abort();
+        if (!PlaceTerrainBlocks(*stage.Edit, *zone->GetBlockInfo(), { 20, 2, 20 }, end, false).HasChanged) std::abort();
     });
 }
 COMPARISON(HillOf120By120, MeasureHill, 30, 120);

@@ -1,4 +1,5 @@
 // The edited map is emptied of one kind of things, or of all.
+#include "core/scoped_value.h"
 #include "game/application/ctn_app.h"
 #include "game/map/document/challenge.h"
 #include "game/map/terrain/genealogy_relations.h"

@@ -1,6 +1,7 @@
 // The ground of the edited map changes, and what stands in the way goes.
 #include "game/map_editor/placement/terrain.h"
 
+#include "core/scoped_value.h"
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/document/challenge.h"
 #include "game/map/terrain/genealogy_relations.h"
@@ -326,16 +327,26 @@ bool CanPlaceTerrainBlocks(const CGameCtnEditorCommon& editor, const CGameCtnBlo
     return path && !(path->Zones.size() > 2 && editor.Challenge->Collection->IsGroundOnlyZone(zone));
 }
 
-bool PlaceTerrainBlocks(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,
-                        const GmNat3& end, bool noDestruction, bool* isAsWanted)
+static STerrainResult ShapeRect(CGameCtnEditorCommon& editor, const GmNat3& start, const SColumnRect& rect,
+                                const TerrainTargets& wishes, bool noDestruction)
+{
+    const auto targets = SearchTerrainRect(editor, start, rect, wishes);
+    const bool isOther = ChangesGround(GetGrid(editor), targets);
+    const bool hasChanged = isOther && ApplyColumnGenealogies(editor, targets, noDestruction);
+    FixTransitions(editor);
+    return { hasChanged, hasChanged || (targets && !isOther) };
+}
+
+STerrainResult PlaceTerrainBlocks(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,
+                                  const GmNat3& end, bool noDestruction)
 {
     const CMapGrid& grid = GetGrid(editor);
     const CGameCtnCollection& collection = *editor.Challenge->Collection;
     CGameCtnZoneFrontier* const zone = GetFrontier(model);
-    if (!zone || !grid.IsInSize(start) || !grid.IsInSize(end)) return false;
-    if (zone->IsLargeZone && IsLine(start, end)) return false;
+    if (!zone || !grid.IsInSize(start) || !grid.IsInSize(end)) return {};
+    if (zone->IsLargeZone && IsLine(start, end)) return {};
     const CMwNodRef<CGameCtnZoneGenealogy> path = FindZonePath(grid, start, *zone);
-    if (!path) return false;
+    if (!path) return {};
 
     const CWithoutPreview withoutPreview(editor);
     const SColumnRect rect = GetRect(start, end);
@@ -344,13 +355,7 @@ bool PlaceTerrainBlocks(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& m
         for (u32 z = rect.Min.z; z <= rect.Max.z; ++z)
             if (const auto wish = GetWish(collection, *grid.GetTerrainCell({ x, 0, z }), path, *zone))
                 wishes.emplace(std::pair(x, z), wish);
-    const auto targets = SearchTerrainRect(editor, start, rect, wishes);
-    const bool isOther = ChangesGround(grid, targets);
-    const bool isPlaced =
-        isOther && ApplyColumnGenealogies(editor, targets, noDestruction || editor.HackForceTerrainBulldozeForbidden);
-    if (isAsWanted) *isAsWanted = isPlaced || (targets && !isOther);
-    FixTransitions(editor);
-    return isPlaced;
+    return ShapeRect(editor, start, rect, wishes, noDestruction || editor.HackForceTerrainBulldozeForbidden);
 }
 
 bool CanRemoveTerrainBlocks(const CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end)
@@ -367,20 +372,15 @@ bool CanRemoveTerrainBlocks(const CGameCtnEditorCommon& editor, const GmNat3& st
     return true;
 }
 
-bool RemoveTerrainBlocks(CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end, bool* isAsWanted)
+STerrainResult RemoveTerrainBlocks(CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end)
 {
     const CMapGrid& grid = GetGrid(editor);
-    if (!grid.IsInSize(start) || !grid.IsInSize(end)) return false;
+    if (!grid.IsInSize(start) || !grid.IsInSize(end)) return {};
     const CWithoutPreview withoutPreview(editor);
     const CMwNodRef<CGameCtnZoneGenealogy> ground = GetGroundBelow(grid, start);
     const SColumnRect rect = GetRect(start, end);
     TerrainTargets wishes;
     for (u32 x = rect.Min.x; x <= rect.Max.x; ++x)
         for (u32 z = rect.Min.z; z <= rect.Max.z; ++z) wishes.emplace(std::pair(x, z), ground);
-    const auto targets = SearchTerrainRect(editor, start, rect, wishes);
-    const bool isOther = ChangesGround(grid, targets);
-    const bool isRemoved = isOther && ApplyColumnGenealogies(editor, targets, false);
-    if (isAsWanted) *isAsWanted = isRemoved || (targets && !isOther);
-    FixTransitions(editor);
-    return isRemoved;
+    return ShapeRect(editor, start, rect, wishes, false);
 }

@@ -34,19 +34,20 @@ u32 SnapGroundHeight(const CMapGrid& grid, const SGroundPlacement& placed, bool 
 // False when something stands there that may not be removed: then nothing has changed. The neighbours wait to be fixed.
 bool ApplyTerrainTargets(CGameCtnEditorCommon& editor, const TerrainTargets& targets);
 
+struct STerrainResult {
+    bool HasChanged = false, IsAsWanted = false; // the latter also when it was before
+};
 // Ground as users draw it: a rectangle of a frontier's child zone, on the way from the ground of the first corner.
-// False, as below, when nothing has changed.
 bool CanPlaceTerrainBlocks(const CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,
                            const GmNat3& end, bool refusesLines);
-bool PlaceTerrainBlocks(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,
-                        const GmNat3& end, bool noDestruction, bool* isAsWanted = nullptr); // also when it was before
+STerrainResult PlaceTerrainBlocks(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,
+                                  const GmNat3& end, bool noDestruction);
 // What a column would have then; null when it does not fit there.
 CMwNodRef<CGameCtnZoneGenealogy> GetGroundWith(const CMapGrid& grid, const CGameCtnBlockInfo& model,
                                                const GmNat3& column);
 // One step lower than the first corner.
 bool CanRemoveTerrainBlocks(const CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end);
-bool RemoveTerrainBlocks(CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end,
-                         bool* isAsWanted = nullptr);
+STerrainResult RemoveTerrainBlocks(CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end);
 CMwNodRef<CGameCtnZoneGenealogy> GetCommonGround(const CMapGrid& grid, std::span<const GmNat3> cells); // null: none
 // The ground of a column, for what brings it along: counted from what all its columns have in common, so that it can
 // also stand on other levels.

@@ -83,12 +83,12 @@ TEST_F(EditedTerrain, HillsHaveTheirPieces)
         SCOPED_TRACE(size);
         const GmNat3 min{ 8, 2, 8 }, max{ 7 + size, 2, 7 + size };
         ASSERT_TRUE(CanPlaceTerrainBlocks(*Edit, Hill(), min, max, true));
-        ASSERT_TRUE(PlaceTerrainBlocks(*Edit, Hill(), min, max, false));
+        ASSERT_TRUE(PlaceTerrainBlocks(*Edit, Hill(), min, max, false).HasChanged);
         EXPECT_EQ(Describe(min, max), pieces);
         CheckGround();
-        EXPECT_FALSE(PlaceTerrainBlocks(*Edit, Hill(), min, max, false)) << "it is there";
+        EXPECT_FALSE(PlaceTerrainBlocks(*Edit, Hill(), min, max, false).HasChanged) << "it is there";
         EXPECT_TRUE(CanRemoveTerrainBlocks(*Edit, min, max));
-        EXPECT_TRUE(RemoveTerrainBlocks(*Edit, min, max));
+        EXPECT_TRUE(RemoveTerrainBlocks(*Edit, min, max).HasChanged);
         EXPECT_TRUE(IsFlat());
         CheckGround();
     }
@@ -103,8 +103,9 @@ TEST_F(EditedTerrain, RectanglesAgreeWithEachOther)
         const std::vector<u8> before = SaveFile(*Map);
         const bool removes = Random(4) == 0;
         CGameCtnBlockInfo& model = Random(2) ? Hill() : Lake();
-        const bool isDone = removes ? CanRemoveTerrainBlocks(*Edit, from, to) && RemoveTerrainBlocks(*Edit, from, to)
-                                    : PlaceTerrainBlocks(*Edit, model, from, to, false);
+        const bool isDone =
+            removes ? CanRemoveTerrainBlocks(*Edit, from, to) && RemoveTerrainBlocks(*Edit, from, to).HasChanged
+                    : PlaceTerrainBlocks(*Edit, model, from, to, false).HasChanged;
         isDone ? ++placed : ++refused;
         if (!isDone) ASSERT_EQ(SaveFile(*Map), before) << step;
         CheckGround();
@@ -121,16 +122,17 @@ TEST_F(EditedTerrain, LargeZonesAreNoLines)
 {
     Environment.Ground.Collection->FindZone(CMwId("Cliff"))->IsLargeZone = true;
     EXPECT_FALSE(CanPlaceTerrainBlocks(*Edit, Hill(), { 8, 2, 8 }, { 12, 2, 8 }, true));
-    EXPECT_FALSE(PlaceTerrainBlocks(*Edit, Hill(), { 8, 2, 8 }, { 12, 2, 8 }, false));
-    EXPECT_TRUE(PlaceTerrainBlocks(*Edit, Hill(), { 8, 2, 8 }, { 12, 2, 9 }, false));
+    EXPECT_FALSE(PlaceTerrainBlocks(*Edit, Hill(), { 8, 2, 8 }, { 12, 2, 8 }, false).HasChanged);
+    EXPECT_TRUE(PlaceTerrainBlocks(*Edit, Hill(), { 8, 2, 8 }, { 12, 2, 9 }, false).HasChanged);
 }
 
 TEST_F(EditedTerrain, BlocksInTheWayGoOrStay)
 {
     ASSERT_TRUE(Place(*Environment.House, { 9, 2, 9 }));
-    EXPECT_FALSE(PlaceTerrainBlocks(*Edit, Hill(), { 8, 2, 8 }, { 10, 2, 10 }, true)) << "nothing may be destroyed";
+    EXPECT_FALSE(PlaceTerrainBlocks(*Edit, Hill(), { 8, 2, 8 }, { 10, 2, 10 }, true).HasChanged)
+        << "nothing may be destroyed";
     EXPECT_TRUE(IsFlat());
-    EXPECT_TRUE(PlaceTerrainBlocks(*Edit, Hill(), { 8, 2, 8 }, { 10, 2, 10 }, false));
+    EXPECT_TRUE(PlaceTerrainBlocks(*Edit, Hill(), { 8, 2, 8 }, { 10, 2, 10 }, false).HasChanged);
     EXPECT_EQ(std::ranges::count_if(Map->Blocks, [](const auto& block) { return block->IsKind(EBlockKind::Classic); }),
               0);
     RemoveTerrainBlocks(*Edit, { 8, 2, 8 }, { 10, 2, 10 });
@@ -140,7 +142,7 @@ TEST_F(EditedTerrain, BlocksInTheWayGoOrStay)
     ASSERT_TRUE(house && house->Flags.Editable);
     house->Flags.Editable = false; // it came with the map
     const std::vector<u8> before = SaveFile(*Map);
-    EXPECT_FALSE(PlaceTerrainBlocks(*Edit, Hill(), { 8, 2, 8 }, { 10, 2, 10 }, false));
+    EXPECT_FALSE(PlaceTerrainBlocks(*Edit, Hill(), { 8, 2, 8 }, { 10, 2, 10 }, false).HasChanged);
     EXPECT_EQ(SaveFile(*Map), before);
 }
 

@@ -1,5 +1,6 @@
 // What stands beside a change follows it: clips, the shapes of roads, and blocks that were in its way.
 #include "core/log.h"
+#include "core/scoped_value.h"
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map_editor/placement/items.h"
 #include "game/map_editor/placement/placement.h"

@@ -1,6 +1,7 @@
 #include "game/map_editor/script/plugin_building.h"
 
 #include "core/members/member_path.h"
+#include "core/scoped_value.h"
 #include "game/map_editor/cursor/targets.h"
 #include "game/map_editor/placement/macroblocks.h"
 #include "game/map_editor/placement/placement.h"
@@ -133,7 +134,7 @@ bool CPluginBuilding::CanPlaceRoadBlocks(CGameCtnBlockInfo* model, GmInt3 start,
 {
     const std::optional<SBox> box = GetBox(start, end);
     if (!box || !Prepare(model) || model->GetKind() != EBlockKind::Road) return false;
-    const CScopedValue chosen(m_Editor->CurrentBlockInfo, CMwNodRef<CGameCtnBlockInfo>(model));
+    const CScopedValue chosen(m_Editor->CurrentBlockInfo, model);
     return ::CanPlaceRoadBlocks(*m_Editor, *model, box->Start, box->End);
 }
 
@@ -141,7 +142,7 @@ bool CPluginBuilding::PlaceRoadBlocks(CGameCtnBlockInfo* model, GmInt3 start, Gm
 {
     if (!CanPlaceRoadBlocks(model, start, end)) return false;
     const SBox box = *GetBox(start, end);
-    const CScopedValue chosen(m_Editor->CurrentBlockInfo, CMwNodRef<CGameCtnBlockInfo>(model));
+    const CScopedValue chosen(m_Editor->CurrentBlockInfo, model);
     return Report(::PlaceRoadBlocks(*m_Editor, *model, box.Start, box.End));
 }
 
@@ -160,18 +161,18 @@ bool CPluginBuilding::PlaceTerrainBlocks(CGameCtnBlockInfo* model, GmInt3 start,
 {
     if (!CanPlaceTerrainBlocks(model, start, end)) return false;
     const SBox box = *GetGroundBox(start, end);
-    bool isAsWanted = false;
-    Report(::PlaceTerrainBlocks(*m_Editor, *model, box.Start, box.End, noDestruction, &isAsWanted));
-    return isAsWanted;
+    const STerrainResult result = ::PlaceTerrainBlocks(*m_Editor, *model, box.Start, box.End, noDestruction);
+    Report(result.HasChanged);
+    return result.IsAsWanted;
 }
 
 bool CPluginBuilding::RemoveTerrainBlocks(GmInt3 start, GmInt3 end)
 {
     const std::optional<SBox> box = GetGroundBox(start, end);
-    bool isAsWanted = false;
-    if (box && CanRemoveTerrainBlocks(*m_Editor, box->Start, box->End))
-        Report(::RemoveTerrainBlocks(*m_Editor, box->Start, box->End, &isAsWanted));
-    return isAsWanted;
+    if (!box || !CanRemoveTerrainBlocks(*m_Editor, box->Start, box->End)) return false;
+    const STerrainResult result = ::RemoveTerrainBlocks(*m_Editor, box->Start, box->End);
+    Report(result.HasChanged);
+    return result.IsAsWanted;
 }
 
 // Macroblocks.

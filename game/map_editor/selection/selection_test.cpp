@@ -34,7 +34,7 @@ struct MapSelection : testing::Test, SPlacementStage {
     bool HasHill(const GmNat3& from, const GmNat3& to)
     {
         CGameCtnBlockInfo& cliff = *Environment.Ground.Collection->FindZone(CMwId("Cliff"))->GetBlockInfo();
-        return PlaceTerrainBlocks(*Edit, cliff, from, to, false);
+        return PlaceTerrainBlocks(*Edit, cliff, from, to, false).HasChanged;
     }
     size_t Count() const { return Edit->SelectedCoords.size(); }
 

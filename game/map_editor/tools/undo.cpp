@@ -2,6 +2,7 @@
 // what nobody saves as a step, such as lanes and decals that are drawn by hand, stays as it is. Where only looks
 // differ, the course stays the same: each part says whether it does.
 #include "core/gm/gm_real.h"
+#include "core/scoped_value.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/undo_stack.h"
 #include "game/map/blocks/waypoint_special_property.h"

@@ -1,4 +1,5 @@
 // What the cursor places and removes on the edited map.
+#include "core/scoped_value.h"
 #include "game/editors/vehicle_spawn_cursor.h"
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map/object_info.h"
@@ -213,7 +214,7 @@ bool CEditRequest::DeleteItem()
 
 bool CEditRequest::DeleteGround()
 {
-    return CanRemoveTerrainBlocks(m_Editor, m_Cell, m_Cell) && RemoveTerrainBlocks(m_Editor, m_Cell, m_Cell);
+    return CanRemoveTerrainBlocks(m_Editor, m_Cell, m_Cell) && RemoveTerrainBlocks(m_Editor, m_Cell, m_Cell).HasChanged;
 }
 
 bool CEditRequest::DeleteBlock()

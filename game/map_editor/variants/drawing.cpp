@@ -135,9 +135,10 @@ void CEditRequest::FinishGround()
     const GmNat3 start = m_Editor.DragFrom.Cell, end = m_Editor.DragTo.Cell;
     const bool isPossible = CanShape(end);
     EndDrag();
-    const bool isDone =
-        isPossible && (m_Modes.Edit == EEditMode::Erase
-                           ? RemoveTerrainBlocks(m_Editor, start, end)
-                           : PlaceTerrainBlocks(m_Editor, *m_Editor.CurrentTerrainBlockInfo, start, end, false));
-    isDone ? Finish(kDrawn) : Refuse({}, true);
+    STerrainResult result;
+    if (isPossible)
+        result = m_Modes.Edit == EEditMode::Erase
+                     ? RemoveTerrainBlocks(m_Editor, start, end)
+                     : PlaceTerrainBlocks(m_Editor, *m_Editor.CurrentTerrainBlockInfo, start, end, false);
+    result.HasChanged ? Finish(kDrawn) : Refuse({}, true);
 }

@@ -1,5 +1,6 @@
 #include "game/map_editor/variants/editor_puzzle.h"
 
+#include "core/scoped_value.h"
 #include "core/text/i18n.h"
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/catalog/article.h"

@@ -1,6 +1,7 @@
 #include "audio/port.h"
 #include "audio/sound.h"
 #include "core/log.h"
+#include "core/scoped_value.h"
 #include "game/application/maps/undo_stack.h"
 #include "game/cameras/game_camera.h"
 #include "game/editors/vehicle_spawn_cursor.h"
@@ -652,7 +653,7 @@ TEST_F(MapBuilding, SavedMacroblocksAreOfferedOnce)
     CreateUserFolders();
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Blocks\\Moon\\Towns\\Village.Macroblock.Kvz", *village,
                                                  CSystemEngine::s_Instance->GetUserFolder()));
-    const CScopedValue opened(App->Editor, CMwNodRef<CGameCtnEditor>(&GetEditor()));
+    const CScopedValue opened(App->Editor, &GetEditor());
     const auto article = CGameCtnArticle::CreateFromFid(*village->Fid);
     EXPECT_TRUE(article && article->IsMacroBlock());
     EXPECT_EQ(article->Ident.Collection.GetText(), "Moon");

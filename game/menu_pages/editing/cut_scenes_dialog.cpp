@@ -58,17 +58,6 @@ void CCutScenesDialog::Refresh()
     SetControlVisible(FindControlByName(frame, "LabelGamePlay"), false);
 }
 
-static CMwNodRef<CGameCtnMediaClip>& GetSlot(CGameCtnChallenge& map, EMapClip clip)
-{
-    return clip == EMapClip::Intro ? map.ClipIntro : map.ClipPodium;
-}
-static CMwNodRef<CGameCtnMediaClipGroup>& GetSlot(CGameCtnChallenge& map, EMapClipGroup group)
-{
-    return group == EMapClipGroup::InGame    ? map.ClipGroupInGame
-           : group == EMapClipGroup::EndRace ? map.ClipGroupEndRace
-                                             : map.ClipGroupGamePlay;
-}
-
 bool CCutScenesDialog::HasGhost(bool isThere)
 {
     if (isThere || !m_Ghosts.AreNeeded) return true;

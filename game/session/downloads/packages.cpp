@@ -1,4 +1,5 @@
 #include "core/log.h"
+#include "core/scoped_value.h"
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/menus/dialog_answers.h"
@@ -226,10 +227,7 @@ bool CPackage::TryToInstall(bool* needsRestart)
     if (!m_File.UnzipTo.empty()) {
         CSystemFids* const folder = CSystemEngine::s_Instance->CreateFolderByPath(m_File.UnzipTo);
         const std::unique_ptr<CClassicBuffer> zip = m_RefFile->OpenForReading();
-        const struct SUnpacking {
-            SUnpacking() { AllowWriteAnyDrive = true; }
-            ~SUnpacking() { AllowWriteAnyDrive = false; } // also when the archive is damaged
-        } unpacking;
+        const CScopedValue unpacks(AllowWriteAnyDrive, true);
         if (!folder || !zip || !CPlugFileZip::ExtractBufferToFolder(*zip, *folder)) return false;
     }
     if (!InstallRefFile(target.GetFullFileName(), false, {}, true)) return false;

@@ -148,7 +148,7 @@ void CHmsLightMapComputation::PrepareReceiverMaterials()
 {
     using enum CHmsLightMap::ELightingChanged;
     if (m_Map.LightingChanged != Done) return;
-    const CTemporaryValue untracked(m_Map.LightingChanged, Untracked);
+    const CScopedValue untracked(m_Map.LightingChanged, Untracked);
     CHmsZoneVPacker& packer = *m_Map.ZoneVPacker;
     for (const auto& receiver : m_Map.Receivers) {
         if (receiver.IsPlaced || !receiver.Solid->GetTree()) continue;
@@ -181,8 +181,8 @@ CMwRoutine CHmsLightMapComputation::RenderTiles()
     const bool isWhole = m_Map.Param.IsHdr || m_Map.UsePeeledIndirect();
     const u32 factor = isWhole ? 1 : GetTileFactor({ size, size }, CPlugRenderer::Get()->GetDevice(), screen);
     if (!Check(factor != 0)) co_return;
-    const CTemporaryValue countX(m_Map.TileCountX, factor), countY(m_Map.TileCountY, factor);
-    const CTemporaryValue x(m_Map.TileX, 0u), y(m_Map.TileY, 0u);
+    const CScopedValue countX(m_Map.TileCountX, factor), countY(m_Map.TileCountY, factor);
+    const CScopedValue x(m_Map.TileX, 0u), y(m_Map.TileY, 0u);
     m_TileSize = { size / factor, size / factor };
     for (m_Map.TileY = 0; m_Map.TileY < factor; ++m_Map.TileY)
         for (m_Map.TileX = 0; m_Map.TileX < factor; ++m_Map.TileX) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/scoped_value.h"
 #include "hms/lightmap/compute/pass_constants.h"
 #include "hms/lightmap/compute/pass_programs.h"
 #include "hms/lightmap/compute/pass_shaders.h"
@@ -13,18 +14,6 @@
 
 class CHmsLightLists;
 class CHmsVPackerOutput;
-
-// Sets a value for as long as it lives.
-template <class T> class CTemporaryValue {
-public:
-    CTemporaryValue(T& variable, T value) : m_Variable(variable), m_Old(std::exchange(variable, std::move(value))) {}
-    CTemporaryValue(const CTemporaryValue&) = delete;
-    ~CTemporaryValue() { m_Variable = std::move(m_Old); }
-
-private:
-    T& m_Variable;
-    T m_Old;
-};
 
 // Computes the light of a light map on a rendering engine: it decides which light is drawn from where, with what
 // weight, into which target and in which order. It may be dropped whenever it waits for a frame. All is then as before
@@ -146,9 +135,9 @@ private:
     CMwNodRef<GxLight> m_Sky;                           // of the zone; it may have none
     CHmsPassShaders m_Shaders{ m_Map };
     std::map<std::pair<EHmsImageProgram, const CPlugBitmap*>, CMwNodRef<CPlugShaderApply>> m_ImageShaders;
-    CTemporaryValue<bool> m_IsComputing;
-    CTemporaryValue<float> m_DepthScale;
-    std::optional<CTemporaryValue<u32>> m_SliceSetting;
+    CScopedValue<bool> m_IsComputing;
+    CScopedValue<float> m_DepthScale;
+    std::optional<CScopedValue<u32>> m_SliceSetting;
 
     SHmsAtlasSize m_TileSize;
     std::vector<BitmapRef> m_Targets;

@@ -81,7 +81,7 @@ CMwRoutine CHmsLightMapComputation::RenderLightDirMulti(SLight light, GmBoxAlign
 // Into that bitmap alone; without one, only into the light of the sprites.
 CMwRoutine CHmsLightMapComputation::RenderLightDir0ToBitmap(SLight sun, GmBoxAligned receivers, BitmapRef bitmap)
 {
-    const CTemporaryValue targets(m_Targets, bitmap ? std::vector<BitmapRef>{ bitmap } : std::vector<BitmapRef>());
+    const CScopedValue targets(m_Targets, bitmap ? std::vector<BitmapRef>{ bitmap } : std::vector<BitmapRef>());
     m_Pass = kPassSun;
     CollectAllBlocks();
     if (bitmap) m_Drawn.erase(bitmap.Get());

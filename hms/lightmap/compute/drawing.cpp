@@ -119,7 +119,7 @@ void CHmsLightMapComputation::DrawTargets()
     for (u32 coef = 0; coef < m_Map.ShCoefCount; ++coef) {
         m_Constants.ShCoefIndex = coef;
         m_Constants.AccumGrid = GetCellOf(coef);
-        const CTemporaryValue placed(m_Blocks, PlaceShBlocks(m_TileSize, m_Constants.AccumGrid));
+        const CScopedValue placed(m_Blocks, PlaceShBlocks(m_TileSize, m_Constants.AccumGrid));
         m_Pass = (m_Pass & ~(63u << kPassCoefShift)) | coef << kPassCoefShift;
         DrawBlocks(*m_Targets[0], 0);
     }
@@ -160,7 +160,7 @@ void CHmsLightMapComputation::DrawHarmonics(const BitmapRef& target, bool isForP
         m_Map.Param.IsSpriteLDirInAlpha && m_Constants.Light.Kind == SHmsLightConstants::Directional;
     for (u32 coef = 0; coef < (isSunAlone ? 1 : kCoefCount); ++coef) {
         CPlugShader* const shader = m_Shaders.GetForCoef(isIndirect, isSunAlone ? kSunInAlpha : coef);
-        const CTemporaryValue count(m_Constants.ShCoefCount, kCoefCount), index(m_Constants.ShCoefIndex, coef);
+        const CScopedValue count(m_Constants.ShCoefCount, kCoefCount), index(m_Constants.ShCoefIndex, coef);
         if (shader) m_Constants.Apply(*shader);
         draw.Shaders.push_back(shader);
     }

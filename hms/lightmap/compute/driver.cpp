@@ -113,8 +113,8 @@ bool CHmsLightMap::ComputeLightingFromCache(bool checksSolids, EHmsLightMapQuali
         if (callerCanCompute) return false;
         PrepareLightIndexMaps();
     }
-    const CTemporaryValue lightIndex(Param.ComputeLightIndex, false);
-    const CTemporaryValue slice(YieldOnTimeOut, SHmsYieldOnTimeOut{ .IsSafeMode = true });
+    const CScopedValue lightIndex(Param.ComputeLightIndex, false);
+    const CScopedValue slice(YieldOnTimeOut, SHmsYieldOnTimeOut{ .IsSafeMode = true });
     CHmsLightMapComputation computation(
         *this, nullptr,
         { .ChecksSolids = checksSolids, .AcceptsSmallCache = acceptsSmallCache, .AllowCompute = false });
@@ -159,7 +159,7 @@ CMwRoutine CHmsLightMap::ComputeLighting_CancelByDisablingShadows(SComputeOut& o
                                                   .AcceptsSmallCache = acceptsSmallCache,
                                                   .MaxSize = size.MaxSize,
                                                   .StepText = &out.StepText };
-    const CTemporaryValue slice(YieldOnTimeOut, SHmsYieldOnTimeOut());
+    const CScopedValue slice(YieldOnTimeOut, SHmsYieldOnTimeOut());
     u32 retryCount = 0, failureCount = 0;
     for (std::optional<SRun> run;;) {
         if (!renderer->CanDraw()) {

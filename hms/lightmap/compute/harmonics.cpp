@@ -14,7 +14,7 @@ CMwRoutine CHmsLightMapComputation::ComputeSH()
     if (!m_Map.Param.AllocT3SH || !m_Map.Param.AllocT3SH->IsAllocated) co_return;
     const SHmsAtlasSize atlas = m_Map.Param.AllocT3SH->Size;
     const bool isPeeled = m_Map.UsePeeledIndirect() && m_ShBaseImage;
-    const CTemporaryValue coefCount(m_Map.ShCoefCount, kCoefCount);
+    const CScopedValue coefCount(m_Map.ShCoefCount, kCoefCount);
     m_TileSize = { atlas.Width * kCellsPerSide, atlas.Height * kCellsPerSide };
     m_Constants.ShAtlas = atlas;
     m_Constants.ShCoefCount = kCoefCount;

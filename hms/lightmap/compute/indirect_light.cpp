@@ -37,7 +37,7 @@ CMwRoutine CHmsLightMapComputation::RenderLightIndirectBounces(SLightDirect dire
     GxLight::SFlags noLighting = m_Sky ? m_Sky->Flags : GxLight::SFlags();
     noLighting.DoLighting = false;
     GxLight::SFlags noSky;
-    const CTemporaryValue skyIsOff(m_Sky ? m_Sky->Flags : noSky, noLighting);
+    const CScopedValue skyIsOff(m_Sky ? m_Sky->Flags : noSky, noLighting);
 
     CHmsLightMapParam& param = m_Map.Param;
     const BitmapRef sprites = param.AllocT3Sprite ? m_Map.PassBitmaps.Sprite : nullptr;
@@ -135,7 +135,7 @@ void CHmsLightMapComputation::KeepBounce(const BitmapRef& target, ImageRef& sum,
 CMwRoutine CHmsLightMapComputation::RenderLightIndirectDome(GmBoxAligned receivers)
 {
     float noSky = 0;
-    const CTemporaryValue noSpecular(m_Sky ? m_Sky->SpecularIntens : noSky, 0.f);
+    const CScopedValue noSpecular(m_Sky ? m_Sky->SpecularIntens : noSky, 0.f);
     const u32 grid = GetSubSampleGrid();
     const bool isAtHarmonics = m_Map.ShCoefCount != 0;
     const std::vector<GmVec3> directions = m_Map.Directions;
@@ -177,7 +177,7 @@ CMwRoutine CHmsLightMapComputation::RenderLightIndirectPeel(GmVec3 direction, Gm
     m_Drawn.erase(m_Map.PassBitmaps.ExtraLighting.Get());
     m_Drawn.erase(m_Map.PassBitmaps.SpritePeel.Get());
     const CHmsLightMapMood* const mood = m_Map.Param.Mood.Get();
-    std::optional<CTemporaryValue<std::vector<SBlock>>> placed;
+    std::optional<CScopedValue<std::vector<SBlock>>> placed;
     if (m_Map.ShCoefCount != 0) placed.emplace(m_Blocks, PlaceShBlocks(m_Constants.ShAtlas));
     for (u32 layer = 0; layer < kMostLayers; ++layer) {
         DrawBlocks(*m_Map.PassBitmaps.ExtraLighting, 0);

@@ -53,9 +53,9 @@ CMwRoutine CHmsLightMapComputation::ComputeLightIndex()
         m_Map.PrepareLightIndexMaps();
         co_return;
     }
-    const CTemporaryValue isBump(param.IsBump, false);
-    const CTemporaryValue sprites(param.AllocT3Sprite, std::unique_ptr<CHmsLightMapAllocT3>());
-    const CTemporaryValue pass(m_Pass, u32(kPassWeightsOnly));
+    const CScopedValue isBump(param.IsBump, false);
+    const CScopedValue sprites(param.AllocT3Sprite, std::unique_ptr<CHmsLightMapAllocT3>());
+    const CScopedValue pass(m_Pass, u32(kPassWeightsOnly));
     SetStep(u"Light indexes");
     m_TileSize = { param.Alloc->Width, param.Alloc->Height };
     m_Constants.TileSize = m_TileSize;

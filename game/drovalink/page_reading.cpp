@@ -1,0 +1,52 @@
+#include "game/drovalink/page_reading.h"
+
+#include "game/drovalink/elements/frame.h"
+#include "game/drovalink/page.h"
+#include "game/drovalink/page_share.h"
+
+void CPageReading::Begin(const TiXmlElement* root, std::shared_ptr<const CXmlTree> document,
+                         CMwNodRef<CGameDrovalinkPage> former)
+{
+    m_Root = root;
+    m_Document = std::move(document);
+    m_Former = std::move(former);
+}
+
+void CPageReading::ReadLater(CGameDrovalinkFrame& frame, const TiXmlElement* first)
+{
+    m_Unread.push_back({ &frame, first });
+}
+
+// In the order of the document.
+bool CPageReading::ReadOn(CPageShare& share)
+{
+    constexpr u32 kAtOnce = 50; // elements and controls: lists have many
+    s64 nextLook = share.Controls + kAtOnce;
+    for (s64 count = 0; !m_Unread.empty(); ++count) {
+        if (m_Document && count + share.Controls >= nextLook) {
+            if (!share.HasTime()) return false;
+            nextLook = count + share.Controls + kAtOnce;
+        }
+        auto& [frame, next] = m_Unread.back();
+        if (next && frame->GetPage())
+            CMwNodRef(frame)->ReadChild(*std::exchange(next, next->NextSiblingElement()));
+        else {
+            frame->EndReading();
+            m_Unread.pop_back();
+        }
+    }
+    return true;
+}
+
+void CPageReading::End()
+{
+    m_Unread.clear();
+    m_Root = nullptr;
+    m_Document = nullptr;
+    DropFormer();
+}
+
+void CPageReading::DropFormer()
+{
+    if (const auto former = std::exchange(m_Former, {})) former->Clear();
+}
