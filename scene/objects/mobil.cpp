@@ -104,15 +104,18 @@ void CSceneMobil::SetSolid(CPlugSolid* solid)
 
 CPlugSolid& CSceneMobil::GetOrCreateSolid()
 {
-    if (!GetSolid()) {
-        const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
-        solid->SetTree(new CPlugTree);
-        CSceneMobil::SetSolid(solid.Get()); // no model that somebody chose
-    }
+    if (!GetSolid()) SetTree(new CPlugTree);
     return *GetSolid();
 }
 
-void CSceneMobil::SetTree(CPlugTree* tree) { GetOrCreateSolid().SetTree(tree); }
+void CSceneMobil::SetTree(CPlugTree* tree)
+{
+    if (GetSolid()) return GetSolid()->SetTree(tree);
+    const CMwNodRef<CPlugSolid> solid = new CPlugSolid;
+    solid->SetTree(tree);               // first: a zone looks at what it shows
+    CSceneMobil::SetSolid(solid.Get()); // no model that somebody chose
+}
+
 void CSceneMobil::AddTree(CPlugTree* tree) { GetOrCreateSolid().AddChildTree(tree); }
 
 CPlugTree& CSceneMobil::FindOrCreateTree(CMwId name)
