@@ -46,6 +46,8 @@ void CPageReading::End()
     DropFormer();
 }
 
+CGameDrovalinkPage* CPageReading::GetFormer() const { return m_Former.Get(); }
+
 void CPageReading::DropFormer()
 {
     if (const auto former = std::exchange(m_Former, {})) former->Clear();

@@ -22,7 +22,7 @@ public:
 
     bool IsOver() const { return m_Unread.empty(); }
     const TiXmlElement* GetRoot() const { return m_Root; } // until the end
-    CGameDrovalinkPage* GetFormer() const { return m_Former.Get(); }
+    CGameDrovalinkPage* GetFormer() const;
 
 private:
     struct SUnread {

@@ -104,7 +104,9 @@ void CSceneMobilLeaves::ResetLeaves()
         const CMwNodRef<CPlugTree> tree = new CPlugTree;
         tree->Flags.TestBBoxVisibility = false;
         tree->SetVisual(visual.Get(), LeafShader.Get());
-        SetTree(tree.Get());
+        const CMwNodRef<CPlugSolid> solid = new CPlugSolid; // with its shader: the zone lists what light that samples
+        solid->SetTree(tree.Get());
+        SetSolid(solid.Get());
     }
     CPlugTree& tree = *GetTree();
     if (LeafShader) tree.Shader = LeafShader;

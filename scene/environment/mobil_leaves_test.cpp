@@ -3,8 +3,11 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "core/gm/gm_random.h"
 #include "core/members/member_path.h"
+#include "hms/zone.h"
 #include "motion/emitters/emitter_leaves.h"
+#include "plug/file/bitmap_render.h"
 #include "plug/geometry/visuals/visual_quads.h"
+#include "plug/shading/shader_apply.h"
 #include "tests/fixtures.h"
 #include "tests/scenes.h"
 
@@ -110,4 +113,15 @@ TEST_F(Leaves, FadeWithTheDistance)
         EXPECT_GE(vertex.Color.w, 0);
         EXPECT_LT(vertex.Color.w, 0.31f); // they sway as near as 46 m
     }
+}
+
+TEST_F(Leaves, AreLitByTheMapWhereTheirShaderSamplesIt)
+{
+    const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
+    shader->AddBitmapApply(new CPlugBitmap, CPlugBitmapApply::Modulate, 0);
+    shader->BitmapApply[0]->Bitmap->Render = new CPlugBitmapRender(CPlugBitmapRender::LightFromMap);
+    const CMwNodRef<CSceneMobilLeaves> leaves = new CSceneMobilLeaves;
+    *static_cast<CMwNodRef<CPlugShader>*>(const_cast<void*>(MemberValue(*leaves, "LeafShader"))) = shader.Get();
+    Scene->AddObject(*leaves);
+    EXPECT_EQ(Scene->GetDefaultZone()->LightFromMapCorpora.size(), 1u);
 }
