@@ -104,9 +104,7 @@ void CSceneMobilLeaves::ResetLeaves()
         const CMwNodRef<CPlugTree> tree = new CPlugTree;
         tree->Flags.TestBBoxVisibility = false;
         tree->SetVisual(visual.Get(), LeafShader.Get());
-        const CMwNodRef<CPlugSolid> solid = new CPlugSolid; // with its shader: the zone lists what light that samples
-        solid->SetTree(tree.Get());
-        SetSolid(solid.Get());
+        SetTree(tree.Get());
     }
     CPlugTree& tree = *GetTree();
     if (LeafShader) tree.Shader = LeafShader;

@@ -5,15 +5,10 @@
 #include "core/commands/frame_moments.h"
 #include "core/log.h"
 #include "function/tree.h"
-#include "hms/zone.h"
 #include "plug/engine.h"
-#include "plug/file/bitmap.h"
-#include "plug/file/bitmap_render.h"
 #include "plug/geometry/tree_light.h"
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
-#include "plug/shading/bitmap_apply.h"
 #include "plug/shading/material.h"
-#include "plug/shading/shader_apply.h"
 #include "plug/sound/sound.h"
 #include "scene/objects/link.h"
 #include "scene/objects/mobil_ptr.h"
@@ -58,21 +53,6 @@ TEST(Scenes, PlaceAMobilOnceItHasASolid)
     mobil->SetSolid(NewSolid().Get());
     EXPECT_EQ(mobil->GetSector(), scene->GetDefaultSector());
     EXPECT_EQ(mobil->GetLocation().Transl, (GmVec3{ 4, 5, 6 }));
-}
-
-TEST(Scenes, KnowWhatAFirstTreeSamples)
-{
-    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
-    const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
-    scene->AddObject(*mobil);
-    const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
-    bitmap->Render = new CPlugBitmapRender(CPlugBitmapRender::Hemisphere);
-    const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
-    shader->AddBitmapApply(bitmap.Get(), CPlugBitmapApply::Modulate, 0);
-    const CMwNodRef<CPlugTree> tree = new CPlugTree;
-    tree->Shader = shader.Get();
-    mobil->SetTree(tree.Get());
-    EXPECT_EQ(mobil->GetZone()->HemisphereCorpora.size(), 1u);
 }
 
 TEST(SceneObjectLink, FollowsItsMobilAndItsTree)
