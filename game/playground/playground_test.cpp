@@ -147,11 +147,12 @@ TEST_F(Playground, KeysAndMouseFlyTheFreeCamera)
 TEST_F(Playground, ThroughTheDriversEyesHisCarIsNotInTheWay)
 {
     for (const auto& [key, isSeen, farthest] :
-         { std::tuple(SDL_SCANCODE_2, false, 1.f), { SDL_SCANCODE_1, true, 12.f }, { SDL_SCANCODE_3, true, 24.f } }) {
+         { std::tuple(SDL_SCANCODE_2, false, 1.5f), { SDL_SCANCODE_1, true, 12.f }, { SDL_SCANCODE_3, true, 24.f } }) {
         Press(key);
         EXPECT_EQ(Running.Car->Item->Groups.IsVisible, isSeen);
-        const float distance =
-            Length(Game->GameCamera->SceneCamera->GetLocation().Transl - Running.Car->GetLocationPtr()->Transl);
+        const GmVec3 way = Game->GameCamera->SceneCamera->GetLocation().Transl - Running.Car->GetLocationPtr()->Transl;
+        EXPECT_GT(way.y, 0.5f) << "not on the road";
+        const float distance = Length(way);
         EXPECT_LE(distance, farthest);
         EXPECT_GE(distance, farthest / 2 - 1);
     }
