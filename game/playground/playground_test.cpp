@@ -168,22 +168,27 @@ TEST_F(Playground, ThePausedGameIsSeenFromAllSides)
     EXPECT_GT(Length(Game->GameCamera->SceneCamera->GetLocation().Transl - start), 1);
 }
 
-// What their maps leave out of the game is nowhere to go for those who play.
+// What their maps leave out of the game is nowhere to go for those who play. They see what is behind it.
 TEST_F(Playground, TheSpaceBeyondThePlayZoneIsClosed)
 {
-    Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
-    Map->OutOfZoneVolume.Boxes = { { { 9, 0, 0 }, { 11, 15, 23 } } }; // across the whole map
+    constexpr float kEdge = 64;
     CGameScene& scene = *Game->GameScene;
+    Map->OutOfZoneVolume.Boxes = { { { 0, 0, 6 }, { 23, 15, 8 } } }; // across the whole map
+    const auto drive = [&] {
+        const CMwNodRef<CSceneVehicleCar> car = Play().Car;
+        Key(SDL_SCANCODE_UP, true), Frames(400), Key(SDL_SCANCODE_UP, false);
+        EXPECT_FALSE(scene.GetMgrCollision()->FindFirstContact({}, { { 50, 110, 1 }, { 0, 0, 250 } }));
+        const float way = car->GetLocationPtr()->Transl.z;
+        Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
+        return way;
+    };
+    Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
+    EXPECT_GT(drive(), kEdge + 5);
     scene.Stage->OffZoneMesh = BuildChallengeOffZone(scene, *Map, nullptr);
     ASSERT_TRUE(scene.Stage->OffZoneMesh);
-    const auto isClosed = [&] {
-        return bool(scene.GetMgrCollision()->FindFirstContact({}, { { 1, 90, 50 }, { 250, 0, 0 } }));
-    };
-    EXPECT_FALSE(isClosed());
-    Play();
-    EXPECT_TRUE(isClosed());
-    Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
-    EXPECT_FALSE(isClosed());
+    EXPECT_LT(drive(), kEdge);
+    scene.Stage->OffZoneMesh = {};
+    EXPECT_GT(drive(), kEdge + 5);
 }
 
 // The same keys drive and fly: one after the other, as the player chooses.
