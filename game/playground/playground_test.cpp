@@ -649,6 +649,8 @@ TEST_F(Playground, ThePodiumIsSeenAsItsMapWants)
     Press(SDL_SCANCODE_2); // through his eyes he did not see his own car
     ui.SetUISequence(EUISequence::Podium);
     Frames(30);
+    Core->InitSimulationSchedule(Core->GetGameTime() - 200); // as a guest's clock is set right
+    Frames(5);
     EXPECT_FLOAT_EQ(getHeight(), 500);
     EXPECT_TRUE(Running.Car->Item->Groups.IsVisible);
     Press(SDL_SCANCODE_PAUSE), Frames(1000), Press(SDL_SCANCODE_PAUSE);
