@@ -22,7 +22,9 @@ CMwNodRef<CGamePlayerCameraSet> GetRunCameras(const CGameCtnApp& app)
     behind->RelativeFollowedPos = { 0, 3, -7 };
     behind->RelativeTargetLocation.Transl = { 0, 1, 0 };
     add(kCameraThirdPerson, behind.Get());
-    add(kCameraFirstPerson, new CGameControlCameraFirstPerson);
+    const CMwNodRef<CGameControlCameraFirstPerson> eyes = new CGameControlCameraFirstPerson;
+    eyes->RelativeFollowedPos = eyes->kSeat;
+    add(kCameraFirstPerson, eyes.Get());
     const CMwNodRef<CGameControlCameraFree> free = new CGameControlCameraFree;
     free->StartGently();
     add(kCameraFree, free.Get());

@@ -48,10 +48,7 @@ void CGameControlCameraFirstPerson::Update(u32, float)
     if (!mobil) return;
     FollowedPlayerIndex = kNoPlayerIndex;
     const CSceneToyCharacter* const toy = AsCharacter(mobil);
-    if (!toy) {
-        m_Desc.Location = mobil->GetLocation();
-        return;
-    }
+    if (!toy) return; // it sees from its own place, or as far from it as it was told
     const SCharVisInstance* const character = toy->GetCharVis();
     if (!character) return;
     m_Desc.Location = toy->GetViewLocation();

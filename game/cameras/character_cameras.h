@@ -8,6 +8,7 @@ class CGameControlCameraFirstPerson : public CGameControlCamera {
 
     CGameControlCameraFirstPerson() { IsFirstPerson = IsFirstPersonView = IsFollowing = true; }
     void Update(u32 timeMs, float period) override;
+    static constexpr GmVec3 kSeat{ 0, 1, 0 }; // of a car, whose own place is on the road
 };
 
 // Looks over its head from behind, as far as walls allow.

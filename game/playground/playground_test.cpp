@@ -147,11 +147,12 @@ TEST_F(Playground, KeysAndMouseFlyTheFreeCamera)
 TEST_F(Playground, ThroughTheDriversEyesHisCarIsNotInTheWay)
 {
     for (const auto& [key, isSeen, farthest] :
-         { std::tuple(SDL_SCANCODE_2, false, 1.f), { SDL_SCANCODE_1, true, 12.f }, { SDL_SCANCODE_3, true, 24.f } }) {
+         { std::tuple(SDL_SCANCODE_2, false, 1.5f), { SDL_SCANCODE_1, true, 12.f }, { SDL_SCANCODE_3, true, 24.f } }) {
         Press(key);
         EXPECT_EQ(Running.Car->Item->Groups.IsVisible, isSeen);
-        const float distance =
-            Length(Game->GameCamera->SceneCamera->GetLocation().Transl - Running.Car->GetLocationPtr()->Transl);
+        const GmVec3 way = Game->GameCamera->SceneCamera->GetLocation().Transl - Running.Car->GetLocationPtr()->Transl;
+        EXPECT_GT(way.y, 0.5f) << "not on the road";
+        const float distance = Length(way);
         EXPECT_LE(distance, farthest);
         EXPECT_GE(distance, farthest / 2 - 1);
     }
@@ -167,22 +168,27 @@ TEST_F(Playground, ThePausedGameIsSeenFromAllSides)
     EXPECT_GT(Length(Game->GameCamera->SceneCamera->GetLocation().Transl - start), 1);
 }
 
-// What their maps leave out of the game is nowhere to go for those who play.
+// What their maps leave out of the game is nowhere to go for those who play. They see what is behind it.
 TEST_F(Playground, TheSpaceBeyondThePlayZoneIsClosed)
 {
-    Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
-    Map->OutOfZoneVolume.Boxes = { { { 9, 0, 0 }, { 11, 15, 23 } } }; // across the whole map
+    constexpr float kEdge = 64;
     CGameScene& scene = *Game->GameScene;
+    Map->OutOfZoneVolume.Boxes = { { { 0, 0, 6 }, { 23, 15, 8 } } }; // across the whole map
+    const auto drive = [&] {
+        const CMwNodRef<CSceneVehicleCar> car = Play().Car;
+        Key(SDL_SCANCODE_UP, true), Frames(400), Key(SDL_SCANCODE_UP, false);
+        EXPECT_FALSE(scene.GetMgrCollision()->FindFirstContact({}, { { 50, 110, 1 }, { 0, 0, 250 } }));
+        const float way = car->GetLocationPtr()->Transl.z;
+        Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
+        return way;
+    };
+    Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
+    EXPECT_GT(drive(), kEdge + 5);
     scene.Stage->OffZoneMesh = BuildChallengeOffZone(scene, *Map, nullptr);
     ASSERT_TRUE(scene.Stage->OffZoneMesh);
-    const auto isClosed = [&] {
-        return bool(scene.GetMgrCollision()->FindFirstContact({}, { { 1, 90, 50 }, { 250, 0, 0 } }));
-    };
-    EXPECT_FALSE(isClosed());
-    Play();
-    EXPECT_TRUE(isClosed());
-    Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
-    EXPECT_FALSE(isClosed());
+    EXPECT_LT(drive(), kEdge);
+    scene.Stage->OffZoneMesh = {};
+    EXPECT_GT(drive(), kEdge + 5);
 }
 
 // The same keys drive and fly: one after the other, as the player chooses.
@@ -643,6 +649,8 @@ TEST_F(Playground, ThePodiumIsSeenAsItsMapWants)
     Press(SDL_SCANCODE_2); // through his eyes he did not see his own car
     ui.SetUISequence(EUISequence::Podium);
     Frames(30);
+    Core->InitSimulationSchedule(Core->GetGameTime() - 200); // as a guest's clock is set right
+    Frames(5);
     EXPECT_FLOAT_EQ(getHeight(), 500);
     EXPECT_TRUE(Running.Car->Item->Groups.IsVisible);
     Press(SDL_SCANCODE_PAUSE), Frames(1000), Press(SDL_SCANCODE_PAUSE);

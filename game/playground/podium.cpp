@@ -12,6 +12,8 @@
 #include "scene/scene.h"
 #include "system/archive_nod.h"
 
+#include <algorithm>
+
 MW_CLASS_TABLE(CGamePodium) = {
     .ClassId = 0x0313A000,
     .Members = {
@@ -31,10 +33,10 @@ void CGamePodium::SetClip(CGameCtnMediaClip& clip, u32 ownMobilId)
     m_Player->SetMediaContext(CreateMediaContext(*m_App).Get());
 }
 
-void CGamePodium::UpdateClip(u32 elapsed)
+void CGamePodium::UpdateClip(u32 stepMs)
 {
     if (!m_Player->IsStarted()) m_Player->Show(m_Clip.Get(), 1, m_OwnMobilId);
-    m_Player->Update(float(elapsed - std::exchange(m_ClipTime, elapsed)) / 1000);
+    m_Player->Update(float(stepMs) / 1000);
     m_Player->UpdateGhosts();
 }
 
@@ -48,9 +50,10 @@ bool CGamePodium::ChangeView(SGameCameraState* view) const { return m_Player && 
 void CGamePodium::Update(u32 nowMs)
 {
     if (!PodiumCamera || !PodiumCamera->Scene) return;
-    if (!m_Start) m_Start = nowMs;
-    const u32 elapsed = nowMs - *m_Start;
-    if (m_Player) UpdateClip(elapsed);
+    const s32 step = std::max(s32(nowMs - m_LastTime.value_or(nowMs)), 0); // the clock of a guest may be set back
+    m_LastTime = nowMs;
+    const u32 elapsed = m_Elapsed += u32(step);
+    if (m_Player) UpdateClip(u32(step));
     if (elapsed > kCelebration && !std::exchange(HasCelebrated, true))
         for (const auto& mobil : Mobils) Celebrate(*mobil, nowMs);
     constexpr u32 kEndOfRace = 35;

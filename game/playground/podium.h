@@ -30,11 +30,11 @@ class CGamePodium : public CMwNod {
 
 private:
     static void Celebrate(CSceneMobil& mobil, u32 nowMs);
-    void UpdateClip(u32 elapsed);
+    void UpdateClip(u32 stepMs);
 
     const CMwNodLink<CGameCtnApp> m_App;
-    std::optional<u32> m_Start;  // ms
-    u32 m_ClipTime = 0;          // of the podium, when the clip was last moved on
+    std::optional<u32> m_LastTime; // ms
+    u32 m_Elapsed = 0;             // ms
     u32 m_OwnMobilId = 0;
     CMwNodRef<CGameCtnMediaClip> m_Clip;
     CMwNodRef<CGameCtnMediaClipPlayer> m_Player;

@@ -5,6 +5,7 @@
 #include "core/gm/gm_byte_grid.h"
 #include "core/nod.h"
 #include "hms/physics/coll_item.h"
+#include "plug/physics/surface_id.h"
 
 #include <optional>
 
@@ -15,7 +16,8 @@ struct SHmsCollFilter {
     u32 GroupMask = 0xFF;
     const SHmsCollItem* Owner = nullptr; // who asks, and is not found
     u32 Categories = kAll;
-    SGmSurfFilter Surfaces = {};
+    // What is beyond the play zone stops bodies, and neither hides nor echoes anything.
+    SGmSurfFilter Surfaces = { .IgnoredSurfaceId = u8(ESurfaceId::OffZone) };
 };
 
 // What one of a zone's lists takes.
