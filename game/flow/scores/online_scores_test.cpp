@@ -229,8 +229,7 @@ TEST_F(OnlineScores, CountEachMapOnce)
     OfferSkill("main() { SkillScore = 45; }");
     CGameCtnChallengeInfo& map = AddMap("M");
     Scores.TieToPlayer();
-    map.SetOfficialRanking({ .Count = 40 });
-    Campaign->CampaignPlayerScores->Skill.Current = 40;
+    Campaign->CampaignPlayerScores->Skill = { .Current = 40, .Server = 40 };
     Profile->GameScores->SoloRecord = new CGamePlayerOfficialScores;
     Profile->GameScores->SoloRecord->Value.Current = 40;
     Core->SetFixedStep(true, 100);

@@ -119,11 +119,15 @@ bool UpdateMapSkillPoints(CGameCampaignsScoresManager& scores, std::span<const C
 {
     const auto campaign =
         std::ranges::find_if(campaigns, [&](const auto& each) { return each && each->GetMapGlobalIndex(&map) >= 0; });
-    if (campaign == campaigns.end() || !HasRankings(**campaign)) return false;
+    if (campaign == campaigns.end()) return false;
+    const bool areRecordsTold = IsOfferedOnline("OfficialRecords");
+    const CGameCampaignPlayerScores* const sums = (*campaign)->CampaignPlayerScores.Get();
+    // Told sums hold a map that is new on this computer with the points that are told of it.
+    if (told && !areRecordsTold && sums && KnownScore(sums->Skill.Server) && !KnownScore(map.OfficialRankCount))
+        map.OfficialRankCount = *told;
+    if (!HasRankings(**campaign)) return false;
     // The sums were told anew: what they hold of its maps is still to come.
-    if (IsOfferedOnline("OfficialRecords") &&
-        GetOwnScores()->NeedsCampaignPlayerRecords((*campaign)->CampaignId, 0))
-        return false;
+    if (areRecordsTold && GetOwnScores()->NeedsCampaignPlayerRecords((*campaign)->CampaignId, 0)) return false;
     ApplySkillChange(scores, **campaign, UpdateMapSkill(scores, map, told));
     return true;
 }
