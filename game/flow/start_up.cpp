@@ -414,10 +414,10 @@ CMwRoutine SignInServer(CGameCtnApp& app)
         return app.Game.Profile && (app.Game.Profile->HasOnlineAccount() || !GetOption(app, "/login").empty());
     };
     for (u32 pause = kPause;;) {
-        co_await WaitUntil([] { return false; }, pause);
+        co_await WaitUntil([] { return false; }, std::exchange(pause, kPause));
         if (app.Game.IsConnectedToMasterServer || !hasAccount() || co_await SignIn(app)) continue;
         const CGameMasterServer* const server = app.Game.MasterServer.Get();
-        pause = server && IsLoginRefused(server->LastError) ? kDay : kPause; // no password again and again
+        if (server && IsLoginRefused(server->LastError)) pause = kDay; // no password again and again
     }
 }
 
