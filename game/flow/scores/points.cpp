@@ -65,8 +65,7 @@ static bool HasRankings(const CGameCtnCampaign& campaign)
 }
 
 // How many points more the player has on the map than before. Without a result he keeps those he has.
-static s64 UpdateMapSkill(CGameCampaignsScoresManager& scores, CGameCtnChallengeInfo& map,
-                          std::optional<u32> told = {})
+static s64 UpdateMapSkill(CGameCampaignsScoresManager& scores, CGameCtnChallengeInfo& map, std::optional<u32> told = {})
 {
     const CGameChallengeScores* const records = map.GeneralOfficialScores.Get();
     if (!records || records->Zones.empty() || !KnownScore(map.OfficialBestRecord)) return 0;
