@@ -116,17 +116,19 @@ bool UpdateCampaignSkillPoints(CGameCampaignsScoresManager& scores, const CGameC
 bool UpdateMapSkillPoints(CGameCampaignsScoresManager& scores, std::span<const CMwNodRef<CGameCtnCampaign>> campaigns,
                           CGameCtnChallengeInfo& map, std::optional<u32> told)
 {
-    const auto campaign =
+    const auto found =
         std::ranges::find_if(campaigns, [&](const auto& each) { return each && each->GetMapGlobalIndex(&map) >= 0; });
-    if (campaign == campaigns.end()) return false;
-    const bool areRecordsTold = IsOfferedOnline("OfficialRecords");
-    const CGameCampaignPlayerScores* const sums = (*campaign)->CampaignPlayerScores.Get();
-    // Told sums hold a map that is new on this computer with the points that are told of it.
-    if (told && !areRecordsTold && sums && KnownScore(sums->Skill.Server) && !KnownScore(map.OfficialRankCount))
+    if (found == campaigns.end()) return false;
+    const CGameCtnCampaign& campaign = **found;
+    const bool hasEnded = campaign.CampaignScores && campaign.CampaignScores->IsFixed;
+    const bool areRecordsTold = IsOfferedOnline("OfficialRecords") && !hasEnded; // of its maps, after its sums
+    const CGameCampaignPlayerScores* const sums = campaign.CampaignPlayerScores.Get();
+    // Otherwise the sums hold a map that is new on this computer with the points that are told of it.
+    if (!areRecordsTold && told && sums && KnownScore(sums->Skill.Server) && !KnownScore(map.OfficialRankCount))
         map.OfficialRankCount = *told;
-    if (!HasRankings(**campaign)) return false;
+    if (!HasRankings(campaign)) return false;
     // The sums were told anew: what they hold of its maps is still to come.
-    if (areRecordsTold && GetOwnScores()->NeedsCampaignPlayerRecords((*campaign)->CampaignId, 0)) return false;
-    ApplySkillChange(scores, **campaign, UpdateMapSkill(scores, map, told));
+    if (areRecordsTold && GetOwnScores()->NeedsCampaignPlayerRecords(campaign.CampaignId, 0)) return false;
+    ApplySkillChange(scores, campaign, UpdateMapSkill(scores, map, told));
     return true;
 }
