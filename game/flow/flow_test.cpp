@@ -147,13 +147,13 @@ TEST_F(GameFlow, TheBestRunStaysBesideTheMap)
         const auto ghost = Run(QuickLoadPlayerBestGhost(*App), std::move(buttons));
         return ghost ? ghost->Result.RaceTime : 0;
     };
-    const auto save = [&] {
+    const auto save = [&](bool isTold = true) {
         Run(
-            [](CGameCtnApp& app) -> CMwRoutineOf<bool> {
-                co_await QuickSavePlayerBestGhost(app, false, true);
+            [](CGameCtnApp& app, bool isTold) -> CMwRoutineOf<bool> {
+                co_await QuickSavePlayerBestGhost(app, false, isTold);
                 co_return true;
-            }(*App),
-            { "ButtonOk" });
+            }(*App, isTold),
+            std::vector<const char*>(isTold, "ButtonOk"));
     };
     EXPECT_EQ(load(), 0u);
     save();
@@ -162,6 +162,16 @@ TEST_F(GameFlow, TheBestRunStaysBesideTheMap)
     ++map->NbLaps;
     EXPECT_EQ(load(), 0u);
     --map->NbLaps;
+
+    for (const bool isEdited : { false, true }) {
+        map->IsCourseModified = isEdited;
+        playground->ReplayRecord->Ghosts[1]->Result.RaceTime = 1500;
+        save(false);
+        EXPECT_EQ(load(), isEdited ? 1500u : 1234u) << "the better one, unless that was on another course";
+    }
+    map->IsCourseModified = false;
+    playground->ReplayRecord->Ghosts[1]->Result.RaceTime = 1234;
+    save();
 
     const CMwId former = map->Identifier.Id;
     map->CreateUid(); // another map of that name

@@ -187,6 +187,18 @@ TEST_F(MainLoop, WhoMakesNoNewPlayerChoosesAgain)
     EXPECT_EQ(Game->PlayerProfiles.size(), 2u);
 }
 
+// It makes videos, and quits.
+TEST_F(MainLoop, AStartWithoutAnybodyAsksNobody)
+{
+    Open({}, false, [&] {
+        SavePlayerProfile(*CreatePlayerProfile(*Game, u"Ann"));
+        Flow->Replays = u"None";
+    });
+    Play();
+    EXPECT_EQ(Game->ChooserCount, 0u);
+    EXPECT_TRUE(Game->Game.Profile && Game->Game.Profile->ProfileName == "ann");
+}
+
 TEST_F(MainLoop, MayEndAtAnyFrame)
 {
     for (u32 frames = 0; frames < 40; ++frames) {

@@ -64,7 +64,8 @@ static bool HoldsBetterRun(CSystemFid& file, u32 time)
     return best != 0 && best < time;
 }
 
-// A slower run, or one that was given up, replaces a better one only if the player asks for it: then he is told.
+// A slower run, or one that was given up, replaces a better one only if the player asks for it: then he is told. While
+// a map is edited, the better one may have been on another course.
 CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold)
 {
     CGameCtnChallenge* const map = app.GetChallenge();
@@ -77,7 +78,10 @@ CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold
     SetReplayOrigin(app, *replay);
     replay->Ghosts.push_back(ghost);
     CSystemFid* const file = FindQuickSave(app, *map, true);
-    if (file && !isTold && HoldsBetterRun(*file, ghost->Result.RaceTime)) co_return;
+    const u32 time = ghost->Result.RaceTime;
+    const bool isSameCourse = map->Identifier.Id.IsAssigned() && !map->IsCourseModified;
+    const bool isComparable = isSameCourse || time == SGameCtnGhostRaceResult::kUnknown;
+    if (file && !isTold && isComparable && HoldsBetterRun(*file, time)) co_return;
     if (!file || !CSystemArchiveNod::SaveNodToFid(*file, *replay, kSaveCompressed | kSaveForReading)) {
         if (isTold) co_await Tell(app, u"Could not save the replay!");
         co_return;

@@ -168,6 +168,7 @@ static CMwRoutine Edit(CGameCtnApp& app, FReplay replay, bool isSimple)
     const CMwNodRef<CGameCtnMediaClip> clip = beginsAnew ? CreateClipFromGhosts(runs, { .WithCamera = true })
                                                          : GetReplayClip(*replay, { .WithCamera = true });
     if (!clip) co_return;
+    if (beginsAnew && replay->Clip) replay->SourceFiles.clear(); // where the former film stays
     replay->Clip = clip;
     replay->Ghosts.clear();
     const auto context = CreateZizuzUzevedaContext(app);

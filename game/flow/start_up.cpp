@@ -149,8 +149,10 @@ static CGamePlayerProfile* FindNamedProfile(const CGameCtnApp& app, bool canAsk)
     if (!login.empty()) return FindProfileOfAccount(app, NormalizeLogin(login, true));
     const bool isRemembered = app.Config && (!canAsk || app.Game.IsServer || !app.Config->ProfileEnableMulti);
     CGamePlayerProfile* const last = isRemembered ? FindPlayerProfile(app, app.Config->ProfileName) : nullptr;
-    const bool isSingle = isRemembered && app.PlayerProfiles.size() == 1 && !app.PlayerProfiles[0]->ProfileName.empty();
-    return last || !isSingle ? last : app.PlayerProfiles[0].Get();
+    const CGameFlow& flow = *app.Flow;
+    const bool isUnattended = flow.Bench.IsWanted || !flow.Replays.empty() || !app.BenchLoadingFolderName.empty();
+    const bool isSingle = app.PlayerProfiles.size() == 1 && !app.PlayerProfiles[0]->ProfileName.empty();
+    return last || !isSingle || !(isRemembered || isUnattended) ? last : app.PlayerProfiles[0].Get();
 }
 
 // True: he is new here, and wants to be known online. Who has said already that he is new only tells his name.
@@ -414,10 +416,10 @@ CMwRoutine SignInServer(CGameCtnApp& app)
         return app.Game.Profile && (app.Game.Profile->HasOnlineAccount() || !GetOption(app, "/login").empty());
     };
     for (u32 pause = kPause;;) {
-        co_await WaitUntil([] { return false; }, pause);
+        co_await WaitUntil([] { return false; }, std::exchange(pause, kPause));
         if (app.Game.IsConnectedToMasterServer || !hasAccount() || co_await SignIn(app)) continue;
         const CGameMasterServer* const server = app.Game.MasterServer.Get();
-        pause = server && IsLoginRefused(server->LastError) ? kDay : kPause; // no password again and again
+        if (server && IsLoginRefused(server->LastError)) pause = kDay; // no password again and again
     }
 }
 

@@ -229,10 +229,6 @@ TEST_F(OnlineScores, CountEachMapOnce)
     OfferSkill("main() { SkillScore = 45; }");
     CGameCtnChallengeInfo& map = AddMap("M");
     Scores.TieToPlayer();
-    map.SetOfficialRanking({ .Count = 40 });
-    Campaign->CampaignPlayerScores->Skill.Current = 40;
-    Profile->GameScores->SoloRecord = new CGamePlayerOfficialScores;
-    Profile->GameScores->SoloRecord->Value.Current = 40;
     Core->SetFixedStep(true, 100);
     const struct {
         const char *Record, *Players;
@@ -242,16 +238,26 @@ TEST_F(OnlineScores, CountEachMapOnce)
         { "<r>2000</r><c>1</c>", "5000", 1 }, // behind the last one who is listed
         { "<r>2000</r>", "5000", 1 },          { "<r>2000</r><c>1</c>", "1", 45 }
     };
-    for (const auto& [record, players, points] : visits) {
-        Server.Answers["GetChallengesScoresAndPlayerRecords"] =
-            std::string("<c><m><i><u>M</u><z><i><k>World</k><c>") + players +
-            "</c><h><i><n>Bob</n><t>1000</t></i></h></i></z><r>" + record + "</r></i></m></c>";
-        map.GeneralOfficialScores->FetchDate = {}; // an hour later
-        Scores.AddMapRecordsRequest(map);
-        Frames(100);
-        EXPECT_EQ(Profile->GameScores->SoloRecord->Value.Current, points) << record;
-        EXPECT_EQ(Campaign->CampaignPlayerScores->Skill.Current, points);
-        EXPECT_EQ(map.OfficialRankCount, points);
+    for (const bool hasEnded : { false, true }) { // on a new computer
+        SCOPED_TRACE(hasEnded);
+        if (hasEnded) Offer("SoloSkillsScores OfficialRecords");
+        Campaign->CampaignScores->IsFixed = hasEnded;
+        Profile->GameScores->WantCampaignPlayerRecords(CMwId("C"));
+        Campaign->CampaignPlayerScores->Skill = { .Current = 40, .Server = 40 };
+        Profile->GameScores->SoloRecord = new CGamePlayerOfficialScores;
+        Profile->GameScores->SoloRecord->Value.Current = 40;
+        map.SetOfficialRanking({});
+        for (const auto& [record, players, points] : visits) {
+            Server.Answers["GetChallengesScoresAndPlayerRecords"] =
+                std::string("<c><m><i><u>M</u><z><i><k>World</k><c>") + players +
+                "</c><h><i><n>Bob</n><t>1000</t></i></h></i></z><r>" + record + "</r></i></m></c>";
+            map.GeneralOfficialScores->FetchDate = {}; // an hour later
+            Scores.AddMapRecordsRequest(map);
+            Frames(100);
+            EXPECT_EQ(Profile->GameScores->SoloRecord->Value.Current, points) << record;
+            EXPECT_EQ(Campaign->CampaignPlayerScores->Skill.Current, points);
+            EXPECT_EQ(map.OfficialRankCount, points);
+        }
     }
 }
 

@@ -65,8 +65,7 @@ static bool HasRankings(const CGameCtnCampaign& campaign)
 }
 
 // How many points more the player has on the map than before. Without a result he keeps those he has.
-static s64 UpdateMapSkill(CGameCampaignsScoresManager& scores, CGameCtnChallengeInfo& map,
-                          std::optional<u32> told = {})
+static s64 UpdateMapSkill(CGameCampaignsScoresManager& scores, CGameCtnChallengeInfo& map, std::optional<u32> told = {})
 {
     const CGameChallengeScores* const records = map.GeneralOfficialScores.Get();
     if (!records || records->Zones.empty() || !KnownScore(map.OfficialBestRecord)) return 0;
@@ -117,13 +116,19 @@ bool UpdateCampaignSkillPoints(CGameCampaignsScoresManager& scores, const CGameC
 bool UpdateMapSkillPoints(CGameCampaignsScoresManager& scores, std::span<const CMwNodRef<CGameCtnCampaign>> campaigns,
                           CGameCtnChallengeInfo& map, std::optional<u32> told)
 {
-    const auto campaign =
+    const auto found =
         std::ranges::find_if(campaigns, [&](const auto& each) { return each && each->GetMapGlobalIndex(&map) >= 0; });
-    if (campaign == campaigns.end() || !HasRankings(**campaign)) return false;
+    if (found == campaigns.end()) return false;
+    const CGameCtnCampaign& campaign = **found;
+    const bool hasEnded = campaign.CampaignScores && campaign.CampaignScores->IsFixed;
+    const bool areRecordsTold = IsOfferedOnline("OfficialRecords") && !hasEnded; // of its maps, after its sums
+    const CGameCampaignPlayerScores* const sums = campaign.CampaignPlayerScores.Get();
+    // Otherwise the sums hold a map that is new on this computer with the points that are told of it.
+    if (!areRecordsTold && told && sums && KnownScore(sums->Skill.Server) && !KnownScore(map.OfficialRankCount))
+        map.OfficialRankCount = *told;
+    if (!HasRankings(campaign)) return false;
     // The sums were told anew: what they hold of its maps is still to come.
-    if (IsOfferedOnline("OfficialRecords") &&
-        GetOwnScores()->NeedsCampaignPlayerRecords((*campaign)->CampaignId, 0))
-        return false;
-    ApplySkillChange(scores, **campaign, UpdateMapSkill(scores, map, told));
+    if (areRecordsTold && GetOwnScores()->NeedsCampaignPlayerRecords(campaign.CampaignId, 0)) return false;
+    ApplySkillChange(scores, campaign, UpdateMapSkill(scores, map, told));
     return true;
 }

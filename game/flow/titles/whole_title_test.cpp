@@ -257,6 +257,9 @@ TEST_F(WholeTitle, AFilmForTheFullEditorIsBegunAnewInTheSimpleOne)
     }
     EXPECT_TRUE(GetTracker().IsSimpleMode);
     EXPECT_FALSE(GetTracker().EditedClip->GetGhosts().empty());
+    GetTracker().SetStatus(EEditorStatus::SaveSimple);
+    ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameDialogSaveAs"; })) << GetState();
+    EXPECT_NE(Game->BasicDialogs->String, u"One") << "the former film is there";
 }
 
 // With the title of its map, which is not that of the menus then.
