@@ -1,4 +1,5 @@
-// Two homes that a tunnel joins. Both use the same addresses, so that the host's leads nowhere at his guest's.
+// Two homes that a tunnel joins. Both use the same addresses, so that the host's leads nowhere at his guest's, whose
+// line comes once he has opened the list of servers.
 #include "tests/net_players.h"
 
 #include <gtest/gtest.h>
@@ -72,11 +73,11 @@ void ShareThroughTunnel()
     const SSockAddr tunnel = SockAddrFromOctets(10, 8, 0, 1);
     CHome guest(2), host(1); // the thread is in the host's
     ASSERT_TRUE(RunQuietly("ip link add tunnel type veth peer name tunnel netns " + guest.GetPath()));
+    guest.Enter().Machine.Enable();
     ASSERT_TRUE(guest.Wire() && host.Wire());
     CNetMachine<CGameCtnNetwork>& server = host.Enter().Machine;
     server.Host();
     ASSERT_NE(server->LocalPlayer->Address.Ip, tunnel.Ip);
-    guest.Enter().Machine.Enable();
     guest.Enter().Do([&] { Join(*guest.Enter().Machine, { tunnel.Ip, server->Server->Info->LocalTcp.Port }); });
     const auto run = [&](int frames) {
         while (frames--)

@@ -176,7 +176,7 @@ class CGameNetwork : public CMwNod {
         CNetAddressLookup Lookup;
         SSockAddr Address; // as it was last found
     } ForcedAddress;
-    u32 PortsTime = 0;                         // ms: when the router was last told of them
+    u32 LineTime = 0;                          // ms: when its address, and the router, were last looked after
     const CMwNodRef<CMwCmdContainer> Commands; // while networking is enabled
 
     // Who is there

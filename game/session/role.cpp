@@ -80,7 +80,6 @@ static bool StartSides(CGameNetwork& session, EPorts ports)
 // For whoever plays with him. A guest would take them from a host behind the same router.
 static void MapPorts(CGameNetwork& session, bool on, bool isRenewal = false)
 {
-    session.PortsTime = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     if (!session.Server || !session.Settings.UsesUPnP || (on && !session.UPnP->Init()) || !session.UPnP->IsAvailable())
         return;
     const CNetServerInfo& info = *session.Server->Info;
@@ -348,10 +347,11 @@ void StayReachable(CGameNetwork& session)
     TakeForcedAddress(session);
     if (!session.Client) return;
     const bool hasLine = session.Config.BindAddress.Ip != 0 || !SockAddrIsLoopback(session.Server->Info->LocalTcp);
-    const u32 age = CMwCmdBufferCore::s_Instance->Timer.NowMs - session.PortsTime;
-    if (session.IsServer && age >= (hasLine ? kRenewal : kRetry)) {
+    const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
+    if (now - session.LineTime >= (hasLine ? kRenewal : kRetry)) {
+        session.LineTime = now;
         FindOwnAddress(session);
-        MapPorts(session, true, true);
+        if (session.IsServer) MapPorts(session, true, true);
         AskForForcedAddress(session);
     }
     if (session.LocalPlayer->Address == FindPublicAddress(session)) return;
