@@ -4,6 +4,7 @@
 #include "control/frame_styled.h"
 #include "control/label.h"
 #include "control/style/style_sheet.h"
+#include "core/text/foreign_text.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/translated.h"
 #include "game/asset_editors/animation/editor_anim.h"
@@ -98,7 +99,7 @@ void FillNames(CControlListCard* list, CControlListItems& items, const std::vect
     const bool isNew = names.size() != items.size();
     if (isNew) items.clear();
     while (items.size() < names.size()) items.emplace_back(new CControlListItem);
-    for (size_t i = 0; i < names.size(); ++i) items[i]->Str1 = names[i];
+    for (size_t i = 0; i < names.size(); ++i) items[i]->Str1 = ToStoredText(FromForeignText(names[i]));
     if (!isNew || !list) return;
     FillStr1Rows(*list, items, select);
     list->SelectCard(selected);

@@ -3,6 +3,7 @@
 #include "control/editors/time_line.h"
 #include "control/lookup.h"
 #include "core/members/member_path.h"
+#include "core/text/foreign_text.h"
 #include "core/text/i18n.h"
 #include "game/asset_editors/animation/clip_actions.h"
 #include "game/asset_editors/animation/param_rows.h"
@@ -190,9 +191,9 @@ void CGameEditorAnimClip::SetUpScreen()
     m_JointList = FindNamed<CControlListCard>(m_Screen.FrameJoints.Get(), "ListJoints");
     if (m_JointList && GetSkel()) {
         for (const CMwId& name : GetSkel()->JointNames)
-            m_JointItems.emplace_back(new CControlListItem)->StrInt1 = FromUtf8(name.GetText());
+            m_JointItems.emplace_back(new CControlListItem)->Str1 = ToStoredText(FromForeignText(name.GetText()));
         m_JointList->AllowMultipleSelection = true;
-        FillStrInt1Rows(*m_JointList, m_JointItems, { *this, &CGameEditorAnimClip::OnJointListSelect });
+        FillStr1Rows(*m_JointList, m_JointItems, { *this, &CGameEditorAnimClip::OnJointListSelect });
     }
     CreateTimeLineIo();
     if (m_Screen.TimeLine) m_Screen.TimeLine->FitTimeRange();

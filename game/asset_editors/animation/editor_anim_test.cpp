@@ -3,6 +3,7 @@
 #include "control/editors/time_line.h"
 #include "control/label.h"
 #include "control/lists/list_card.h"
+#include "control/lists/list_item.h"
 #include "control/lookup.h"
 #include "game/application/maps/map_start.h"
 #include "game/asset_editors/animation/editor_anim_clip.h"
@@ -284,11 +285,12 @@ TEST_F(AnimEditor, TheMapKeepsItsItems)
     for (u32 i = 0; i < 3; ++i) Map->AnchoredObjects.emplace_back(new CGameCtnAnchoredObject);
     const auto items = Map->AnchoredObjects;
     Open();
-    for (const char16_t* const name : { u"Bench", u"Chair" }) {
+    for (const char16_t* const name : { u"Bench", u"Stühle" }) {
         ImportItem(name);
         EXPECT_EQ(Map->AnchoredObjects.size(), 4u);
         ASSERT_TRUE(Editor->HasSpot());
         EXPECT_EQ(Editor->AnimFile->PhasedClips[0].Name.GetText(), ToUtf8(name));
+        EXPECT_EQ(Widen(Editor->SpotList_Items[0]->Str1), name) << "as its row shows it";
     }
     Close();
     EXPECT_TRUE(Map->AnchoredObjects == items);

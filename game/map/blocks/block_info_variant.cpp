@@ -327,8 +327,12 @@ void CGameCtnBlockInfoVariant::ApplyZoneId(CMwId id)
 CGameCtnBlockInfoVariant::EGroundLevel CGameCtnBlockInfoVariant::GetNeighbourGroundLevel(const GmNat3& offset,
                                                                                          u32 side) const
 {
-    const CGameCtnBlockUnitInfo* const unit = FindUnitAt(offset);
-    return unit && unit->GetClip(side) ? GetGroundLevelAt(ToInt3(MoveBySide(offset, side))) : kUndefined;
+    const auto hasClip = [&](const auto& place) { // macroblocks may have several units there
+        const CGameCtnBlockUnitInfo& unit = *BlockUnitInfos[place.Index];
+        return unit.Offset.y == offset.y && unit.GetClip(side);
+    };
+    const bool isOpen = std::ranges::any_of(FindColumn(offset.x, offset.z), hasClip);
+    return isOpen ? GetGroundLevelAt(ToInt3(MoveBySide(offset, side))) : kUndefined;
 }
 
 const CGameCtnBlockInfoVariant::MobilSlot* CGameCtnBlockInfoVariant::GetMobilSlot(u32 slot) const

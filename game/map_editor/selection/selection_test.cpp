@@ -125,6 +125,19 @@ TEST_F(MapSelection, CopiesWhatItHas)
     EXPECT_EQ(Edit->GetModes().Edit, EEditMode::SelectionAdd);
 }
 
+// Others need not have the rules off.
+TEST_F(MapSelection, BlocksThatShareACellAreCopiedTogether)
+{
+    Edit->HackMixMapping = true;
+    ASSERT_TRUE(Edit->PlaceBlock(*Environment.Tower, { 4, 2, 4 }, kNorth));
+    ASSERT_TRUE(Edit->PlaceBlock(*Environment.House, { 4, 2, 4 }, kNorth));
+    Edit->HackMixMapping = false;
+    Select({ 4, 2, 4 }, { 5, 2, 4 });
+    Click("ButtonSelectionBoxCutOnClick");
+    const SBlockPlacementCheck check = CanPlaceMacroblock(*Edit, *Edit->CopyPasteMacroBlockInfo, { 9, 2, 4 }, kEast);
+    EXPECT_TRUE(check.CanPlace) << ToUtf8(check.Reason);
+}
+
 TEST_F(MapSelection, HasTheGroundBesideOpenSidesAndSpots)
 {
     ASSERT_TRUE(Place(*Environment.House, { 4, 2, 4 }));
