@@ -17,13 +17,10 @@
 #include "game/profile/profile.h"
 #include "game/replays/replay_names.h"
 #include "game/replays/replay_record.h"
-#include "game/user_folders.h"
 #include "system/archive_nod.h"
 #include "system/paths.h"
 
 #include <algorithm>
-
-static constexpr s32 kAutosavesFolder = 7;
 
 CMwNodRef<CGameCtnGhost> FindPlayerBestGhost(const CGameCtnApp& app, bool isFormer)
 {
@@ -40,27 +37,9 @@ CMwNodRef<CGameCtnGhost> FindBestGhost(const CGameCtnApp& app, const CGamePlayer
     return replay ? replay->FindGhostByLogin(player.GetLogin()) : nullptr;
 }
 
-static SGameCtnReplaySummary ReadSummary(CSystemFid& file)
-{
-    return ReplayRecordInfos().GetOrCreateReplayInfo(file, false).Summary;
-}
-
-// Maps of one name have a file each: "player_Bay", "player_Bay 2". Null when there is none yet, unless it is wanted.
-static CSystemFid* FindQuickSave(const CGameCtnApp& app, const CGameCtnChallenge& map, bool isWanted)
-{
-    CFastStringInt name = map.MapName;
-    for (u32 number = 2;; ++number) {
-        CSystemFid* const file = UserFolders().FindFid(kAutosavesFolder, GetDefaultReplayName(app, name), isWanted);
-        if (!file || !file->Exists()) return file;
-        const CMwId driven = ReadSummary(*file).Map.Id;
-        if (!driven.IsAssigned() || driven == map.Identifier.Id) return file;
-        name = map.MapName + u' ' + FromUtf8(std::to_string(number));
-    }
-}
-
 static bool HoldsBetterRun(CSystemFid& file, u32 time)
 {
-    const u32 best = file.Exists() ? ReadSummary(file).BestTime : 0;
+    const u32 best = file.Exists() ? ReplayRecordInfos().GetOrCreateReplayInfo(file, false).Summary.BestTime : 0;
     return best != 0 && best < time;
 }
 

@@ -10,6 +10,7 @@
 #include "game/application/maps/translated.h"
 #include "game/application/module.h"
 #include "game/application/profiles/local_scores.h"
+#include "game/application/replays.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
@@ -56,7 +57,8 @@ private:
 constexpr s32 kAutosavesFolder = 7;
 
 // What its maker has driven before he saved it is of a map that nobody knows. False: it was on another course.
-bool WriteReplayOf(CGameCtnChallenge& map, CMwId formerId, const CFastStringInt& former, const CFastStringInt& name)
+bool WriteReplayOf(const CGameCtnApp& app, CGameCtnChallenge& map, CMwId formerId, const CFastStringInt& former,
+                   const CFastStringInt& name)
 {
     CSystemFid* const driven = UserFolders().FindFid(kAutosavesFolder, former);
     const auto replay = driven ? LoadNodRefFromFid<CGameCtnReplayRecord>(*driven) : nullptr;
@@ -66,7 +68,7 @@ bool WriteReplayOf(CGameCtnChallenge& map, CMwId formerId, const CFastStringInt&
     if (course->AnchoredObjects.size() != map.AnchoredObjects.size()) return false;
     course->Identifier = map.Identifier; // names are numbered in files, those of blocks after these
     if (GetBlocksDigest(*course) != GetBlocksDigest(map)) return false;
-    CSystemFid* const file = UserFolders().FindFid(kAutosavesFolder, name, true);
+    CSystemFid* const file = former == name ? driven : FindQuickSave(app, map, true);
     replay->SetChallenge(&map);
     if (!file || !CSystemArchiveNod::SaveNodToFid(*file, *replay, kSaveCompressed | kSaveForReading)) return false;
     file->UnlinkNod();
@@ -83,7 +85,7 @@ void FollowNewName(const CGameCtnApp& app, CGameCtnChallenge& map, const CFastSt
     const CFastStringInt former = GetDefaultReplayName(app, formerName), name = GetDefaultReplayName(app, map.MapName);
     if (formerName.empty() || !folder || !FileExists(folder->GetFullDirName() + former)) return;
     const bool isNeeded = isCopy && former == name; // by the map that stays
-    if (formerId != map.Identifier.Id && !isNeeded && WriteReplayOf(map, formerId, former, name)) return;
+    if (formerId != map.Identifier.Id && !isNeeded && WriteReplayOf(app, map, formerId, former, name)) return;
     if (former != name)
         CopyFileEnsuringFolder(folder->GetFullDirName() + former, folder->GetFullDirName() + name, true);
 }

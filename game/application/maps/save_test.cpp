@@ -165,6 +165,28 @@ TEST_F(SaveChallengeTest, TheReplayOfItsMakerIsOfTheSavedMap)
     }
 }
 
+TEST_F(SaveChallengeTest, TheReplayOfAnotherMapOfThatNameStays)
+{
+    const auto find = [&](const char16_t* name) {
+        return UserFolders().FindFid(7, GetDefaultReplayName(*App, name), true);
+    };
+    const CMwNodRef<CGameCtnChallenge> other = NewMap();
+    other->CreateUid();
+    for (const auto& [name, map] : { std::pair(u"A", Map), { u"Gift", other } }) {
+        const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
+        replay->SetChallenge(map.Get());
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*find(name), *replay, kSaveForReading));
+        find(name)->UnlinkNod();
+    }
+    EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = u"Gift", .IsSilent = true })));
+    for (const auto& [name, map] : { std::pair(u"Gift", other), { u"Gift 2", Map } }) {
+        const auto kept = LoadNodRefFromFid<CGameCtnReplayRecord>(*find(name));
+        ASSERT_TRUE(kept) << ToUtf8(name);
+        EXPECT_EQ(kept->Map.GetSummary().Identifier.Id, map->Identifier.Id) << ToUtf8(name);
+        find(name)->UnlinkNod();
+    }
+}
+
 TEST_F(SaveChallengeTest, AReplayFollowsItsMapButNoCopy)
 {
     const auto find = [&] { return UserFolders().FindFid(7, GetDefaultReplayName(*App, u"A"), true); };

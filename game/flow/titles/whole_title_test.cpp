@@ -120,7 +120,11 @@ struct WholeTitle : testing::Test, STitleGame {
         ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameDialogSaveAs"; })) << GetState();
         Game->BasicDialogs->String = name;
         Answer(Game->BasicDialogs->Dialogs, "ButtonSave");
-        ASSERT_TRUE(RunUntil([&] { return GetMessage() == "Replay saved"; })) << GetState();
+        const auto isSaved = [&] {
+            if (GetDialog() == "FrameAskYesNo") Answer(Game->BasicDialogs->Dialogs, "ButtonYes"); // over the former one
+            return GetMessage() == "Replay saved";
+        };
+        ASSERT_TRUE(RunUntil(isSaved)) << GetState();
         Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
         Frames(5);
         Press(SDL_SCANCODE_ESCAPE);
@@ -309,6 +313,33 @@ TEST_F(WholeTitle, RunsAreCutAndWatched)
     ASSERT_TRUE(RunUntil([&] { return bool(Game->ClipViewer); })) << GetState();
     Frames(100);
     EXPECT_GT(getPlace(), start + 3);
+}
+
+// He has saved it where the editor offers, and drives on.
+TEST_F(WholeTitle, AFilmOfTheBestRunStays)
+{
+    Dialogs += "\nFrameDialogViewReplay2: Button ButtonEdit";
+    DriveOnOasis();
+    ChooseReplay(u"Autosaves\\ann_Oasis.Replay.kvz", "ButtonEdit");
+    SaveFilm(u"ann_Oasis");
+    ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
+    PlayMap(MapInfoCache().FindByStrippedName(u"Oasis"));
+    ASSERT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Playground); })) << GetState();
+    Frames(5);
+    Key(SDL_SCANCODE_UP, true);
+    const auto isBack = [&] {
+        if (GetDialog() == "FrameMessage") Answer(Game->BasicDialogs->Dialogs, "ButtonOk"); // he was faster
+        return Game->Menus->Menus->IsDisplayed;
+    };
+    ASSERT_TRUE(RunUntil(isBack)) << GetState();
+    Key(SDL_SCANCODE_UP, false);
+    for (const auto& [name, isFilm] : { std::pair(u"ann_Oasis", true), { u"ann_Oasis 2", false } }) {
+        CSystemFid* const file =
+            UserFolders().FindFid(kReplaysFolder, CFastStringInt(u"Autosaves\\") + name + u".Replay.Kvz");
+        const auto replay = file ? LoadNodRefFromFid<CGameCtnReplayRecord>(*file) : nullptr;
+        ASSERT_TRUE(replay) << ToUtf8(name);
+        EXPECT_EQ(bool(replay->Clip), isFilm) << ToUtf8(name);
+    }
 }
 
 namespace {
