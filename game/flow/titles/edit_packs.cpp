@@ -3,6 +3,7 @@
 #include "control/lookup.h"
 #include "game/application/content/catalog.h"
 #include "game/asset_editors/packs/editor_packs.h"
+#include "game/flow/titles/install.h"
 #include "game/flow/titles/load.h"
 #include "game/flow/titles/menu_look.h"
 #include "game/map/catalog/catalog.h"
@@ -33,6 +34,7 @@ CMwRoutine EditPacks(CGameDrovaSphere& app)
     SetUpPageGrid(FindNamed<CGameControlGridCard>(card.Get(), CGameEditorPacks::kGrid), CGameEditorPacks::GetCardStyle);
     menus->ShowPageFrame(card.Get());
     const CMwNodRef<CGameEditorPacks> editor = new CGameEditorPacks(app);
+    editor->FetchNewer = [&app](CMwId title) { return FetchPackOfOtherComputer(app, title); };
     FTitle title = co_await editor->MenuCreatePack(card.Get());
     app.PendingTitle = title;
     if (title && co_await LoadAndSetupDrovaTitle(app, title)) menus->CurrentPage = EMenuPage::Home;

@@ -4,6 +4,7 @@
 #include "core/engine.h"
 #include "game/application/maps/load.h"
 #include "game/asset_editors/packs/editor_packs.h"
+#include "game/flow/titles/known_titles.h"
 #include "game/map/blocks/anchored_object.h"
 #include "game/map/blocks/block.h"
 #include "game/map/blocks/block_info_kinds.h"
@@ -16,6 +17,7 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
 #include "game/resources.h"
+#include "game/session/ctn_network.h"
 #include "game/session/downloads/updater_list.h"
 #include "game/session/start.h"
 #include "plug/container/file_zip.h"
@@ -645,6 +647,45 @@ TEST_F(PackEditor, GoesOnWithATitleAtTwoComputers)
         ComeBackNextDay();
         std::filesystem::remove_all(Files.Disk.Host / "second");
     }
+}
+
+// At home again he opens the editor first: the title that others play is newer than the one here.
+TEST_F(PackEditor, FetchesWhatAnotherComputerHasPublished)
+{
+    static_cast<CGameCtnNetwork&>(*Platform->Network).Downloads->MountPack = [this](CSystemFid& file) {
+        return Platform->MountPack(file);
+    };
+    Platform->Game.IsConnectedToMasterServer = true;
+    const char* const pack = "user/Packs/Foo.Title.Pack.Kvz";
+    const auto publish = [&](const char* text) {
+        Files.Disk.Write("user/Maps/a.txt", text);
+        AddFile(u"Maps\\", u"a.txt");
+        EXPECT_EQ(Create(true), "Pack successfully registered");
+        return Files.Disk.Read(pack);
+    };
+    WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Foo"));
+    Do("PackInfo_EditTitle");
+    ASSERT_TRUE(Press("ButtonOk"));
+    Server.Answers["GetCreditedPackages"] = "<c><p><i><i>8</i><t>Foo@ada</t><n>Foo</n></i></p></c>";
+    const std::string old = publish("old");
+    const auto date = std::filesystem::last_write_time(Files.Disk.Host / "user/Packs/Foo@ada/DrovaSphereTitle.xml");
+    ChooseExisting();
+    Server.Files["/Foo"] = publish("new");
+    const SSha256 last = Read(u"Packs\\Foo.Title.Pack.Kvz")->Checksum;
+    Files.Disk.Write(pack, old);
+    Files.Disk.Write("user/Maps/a.txt", "old");
+    std::filesystem::last_write_time(Files.Disk.Host / "user/Packs/Foo@ada/DrovaSphereTitle.xml", date);
+
+    Server.Answers["UpdateDrovaSphereStationInfos"] = "<c><h>" + ChecksumToHex(last) + "</h><o>1</o></c>";
+    Server.Answers["GetPackageUpdateUrl"] = "<c><u><i><u>" + GetUrl("/Foo") + "</u><n>1</n></i></u></c>";
+    Profile->Get<CGamePlayerProfileChunk_DrovaSphereStations>()->AddStation(7, 0, CMwId("Foo@ada"), last, 0);
+    Platform->RefreshStations();
+    ComeBackNextDay();
+    Platform->DrovaTitles.clear();
+    AddTitlesFromPacks(*Platform);
+    ChooseExisting();
+    FramesUntil([&] { return Step(), GetMessage().find("another computer") != std::string::npos; });
+    EXPECT_NE(GetMessage().find("Maps\\a.txt"), std::string::npos) << GetMessage();
 }
 
 // There is nothing but its pack: all of it is in the next one, too.

@@ -60,6 +60,24 @@ static bool HasAnswered(const CGameDrovaSphere& app)
     return server && server->LastError >= 0 && server->LastError < kErrorsOfTheWeb;
 }
 
+static CMwRoutineOf<bool> FetchExpectedPack(CGameDrovaSphere& app, FTitle& title, CMwNodRef<CGameStation> station,
+                                            bool isSilent)
+{
+    const SSha256 expected = station->Desc->TitleChecksum;
+    if (!station->Desc->StoredOnline) co_return co_await WarnOfMissingPack(app.BasicDialogs, title, expected, isSilent);
+    const CMwId id = title->Id;
+    SGamePackages packages{ .Folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kPacksFolder),
+                            .IsQuiet = isSilent };
+    packages.Files.push_back({ .Checksum = expected, .DisplayName = title->Name });
+    const SGamePackagesEnd end = co_await FetchPacks(app, std::move(packages));
+    if (!end.IsOk) {
+        station->PrefersOwnPack = !title->Pack.IsImpostor;
+        co_return isSilent && !title->Pack.IsImpostor; // there is nobody who could choose it again
+    }
+    title = app.FindTitle(id);
+    co_return bool(title);
+}
+
 static CMwRoutineOf<bool> FindExpectedPack(CGameDrovaSphere& app, FTitle& title, bool isSilent, bool asksForNewer)
 {
     const bool isFromPack = title->HasPackAuthor || title->Pack.IsImpostor; // the latter: perhaps of the station alone
@@ -77,19 +95,17 @@ static CMwRoutineOf<bool> FindExpectedPack(CGameDrovaSphere& app, FTitle& title,
         }
         if (!isTold && !HasAnswered(app)) co_return true; // he plays what he has
     }
-    const SSha256 expected = wanted->TitleChecksum;
-    if (!wanted->StoredOnline) co_return co_await WarnOfMissingPack(app.BasicDialogs, title, expected, isSilent);
-    const CMwId id = title->Id;
-    SGamePackages packages{ .Folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kPacksFolder),
-                            .IsQuiet = isSilent };
-    packages.Files.push_back({ .Checksum = expected, .DisplayName = title->Name });
-    const SGamePackagesEnd end = co_await FetchPacks(app, std::move(packages));
-    if (!end.IsOk) {
-        station->PrefersOwnPack = !title->Pack.IsImpostor;
-        co_return isSilent && !title->Pack.IsImpostor; // there is nobody who could choose it again
-    }
-    title = app.FindTitle(id);
-    co_return bool(title);
+    co_return co_await FetchExpectedPack(app, title, station, isSilent);
+}
+
+CMwRoutine FetchPackOfOtherComputer(CGameDrovaSphere& app, CMwId id)
+{
+    FTitle title = app.FindTitle(id);
+    const CMwNodRef<CGameStation> station = title && !title->Pack.IsImpostor ? FindStation(app, id) : nullptr;
+    const auto isLast = [&] { return title->Pack.Checksum == station->Desc->TitleChecksum; };
+    if (!station || station->IsOwnedByPlatform() || isLast()) co_return;
+    if (co_await ChangeTitleOfStation(app, station, title) && !isLast())
+        co_await FetchExpectedPack(app, title, station, false);
 }
 
 CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app)

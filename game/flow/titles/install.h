@@ -13,4 +13,5 @@ struct STitleFiles {
 CMwRoutineOf<STitleFiles> UpdateAndInstallFilesForTitle(CGameDrovaSphere& app, CGameDrovaSphere::FTitle& title,
                                                         bool isSilent, bool asksForNewer = true);
 CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app);                    // that are not here at all
+CMwRoutine FetchPackOfOtherComputer(CGameDrovaSphere& app, CMwId title);    // where that has published a newer one
 void RegisterFilesOfTitle(CGameDrovaSphere& app, const STitleFiles& files); // in the lists of maps, replays and blocks
