@@ -333,13 +333,14 @@ void PublishServerAddress(CGameNetwork& session)
     Publish(session);
 }
 
-// Unless it was told one, or still has the one that it had.
-static void FindOwnAddress(CGameNetwork& session)
+// False: it was told one, or still has the one that it had.
+static bool TakeNewAddress(CGameNetwork& session)
 {
     CNetServerInfo& info = *session.Server->Info;
     const std::vector<u32> own = ListHostAddresses();
-    if (session.Config.BindAddress.Ip != 0 || std::ranges::find(own, info.LocalTcp.Ip) != own.end()) return;
+    if (session.Config.BindAddress.Ip != 0 || std::ranges::find(own, info.LocalTcp.Ip) != own.end()) return false;
     info.SetAddresses(ChooseLocalAddress({}, own).Ip, info.LocalTcp.Port, info.LocalUdp.Port);
+    return true;
 }
 
 void StayReachable(CGameNetwork& session)
@@ -350,8 +351,8 @@ void StayReachable(CGameNetwork& session)
     const bool hasLine = session.Config.BindAddress.Ip != 0 || !SockAddrIsLoopback(session.Server->Info->LocalTcp);
     const u32 age = CMwCmdBufferCore::s_Instance->Timer.NowMs - session.PortsTime;
     if (session.IsServer && age >= (hasLine ? kRenewal : kRetry)) {
-        FindOwnAddress(session);
-        MapPorts(session, true, true);
+        const bool isRenewal = !TakeNewAddress(session); // else routers keep the ports for the former one
+        MapPorts(session, true, isRenewal);
         AskForForcedAddress(session);
     }
     if (session.LocalPlayer->Address == FindPublicAddress(session)) return;
