@@ -332,13 +332,14 @@ void PublishServerAddress(CGameNetwork& session)
     Publish(session);
 }
 
-// Unless it was told one, or still has the one that it had.
-static void FindOwnAddress(CGameNetwork& session)
+// False: it was told one, or still has the one that it had.
+static bool TakeNewAddress(CGameNetwork& session)
 {
     CNetServerInfo& info = *session.Server->Info;
     const std::vector<u32> own = ListHostAddresses();
-    if (session.Config.BindAddress.Ip != 0 || std::ranges::find(own, info.LocalTcp.Ip) != own.end()) return;
+    if (session.Config.BindAddress.Ip != 0 || std::ranges::find(own, info.LocalTcp.Ip) != own.end()) return false;
     info.SetAddresses(ChooseLocalAddress({}, own).Ip, info.LocalTcp.Port, info.LocalUdp.Port);
+    return true;
 }
 
 void StayReachable(CGameNetwork& session)
@@ -350,8 +351,8 @@ void StayReachable(CGameNetwork& session)
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     if (now - session.LineTime >= (hasLine ? kRenewal : kRetry)) {
         session.LineTime = now;
-        FindOwnAddress(session);
-        if (session.IsServer) MapPorts(session, true, true);
+        const bool isRenewal = !TakeNewAddress(session); // else routers keep the ports for the former one
+        if (session.IsServer) MapPorts(session, true, isRenewal);
         AskForForcedAddress(session);
     }
     if (session.LocalPlayer->Address == FindPublicAddress(session)) return;

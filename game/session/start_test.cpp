@@ -87,12 +87,12 @@ TEST(NetworkStart, WhoPlaysAloneLeavesTheUsualPortsToOthers)
 
     core->IsEnabled = true;
     CScriptedWebServer router(AnswerAsRouter);
-    const auto countMappings = [&] {
+    const auto count = [&](const char* wanted) {
         EXPECT_TRUE(app->Network->UPnP->WaitUntilDone(10000));
-        return std::ranges::count_if(router.TakeRequests(), [](const std::string& request) {
-            return request.find("#AddPortMapping") != request.npos;
-        });
+        return std::ranges::count_if(router.TakeRequests(),
+                                     [&](const std::string& request) { return request.find(wanted) != request.npos; });
     };
+    const auto countMappings = [&] { return count("#AddPortMapping"); };
     StartNetwork(*app);
     app->Network->Settings.UsesUPnP = true;
     app->Network->UPnP = new CNetUPnP(router.GetUrl() + "/description.xml");
@@ -107,6 +107,11 @@ TEST(NetworkStart, WhoPlaysAloneLeavesTheUsualPortsToOthers)
         core->SetFixedStep(true, 3'600'000);
         core->Frame();
         EXPECT_EQ(countMappings(), 3);
+        // Or has given this computer another address: it would keep them for the former one.
+        CNetServerInfo& info = *app->Network->Server->Info;
+        info.SetAddresses(SockAddrFromOctets(10, 250, 251, 252).Ip, info.LocalTcp.Port, info.LocalUdp.Port);
+        core->Frame();
+        EXPECT_EQ(count("#DeletePortMapping"), 3);
         core->SetFixedStep(true, 10);
         core->Frame();
         EXPECT_EQ(countMappings(), 0);
