@@ -277,6 +277,7 @@ void CGameCtnZizuzUzeveda::ReloadClip()
     player.UninstallAll();
     player.DetachEdMediaTracks();
     CGameCtnMediaBlockGhost* reference = nullptr;
+    if (EditedClip) EditedClip->GameTimeAhead = 0; // no run may lead into it any more
     if (EditedClip && ZizuzUzevedaGhostRefIndex < GhostList.size()) {
         const float ahead = EditedClip->GameTimeAhead = GetEntryTime(*this, *GhostList[ZizuzUzevedaGhostRefIndex]);
         const auto add = [&](CGameCtnGhost& ghost) -> CGameCtnMediaBlockGhost* {
