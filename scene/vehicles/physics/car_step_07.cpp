@@ -135,7 +135,8 @@ void CCarStep07::ApplyPendingForce()
 bool CCarStep07::IsWallBehind(const GmVec3& dir) const
 {
     if (!Car.CollZone) return false;
-    return bool(Car.CollZone->FindFirstContact({ .Owner = Car.CollItem }, { Car.Body->GetCenterOfMass(), -dir }));
+    const SHmsCollFilter anyWall = { .Owner = Car.CollItem, .Surfaces = {} }; // also where the play zone ends
+    return bool(Car.CollZone->FindFirstContact(anyWall, { Car.Body->GetCenterOfMass(), -dir }));
 }
 
 // Helps a car off a steep slope that it has just left. The answer is what the ground's drag loses.

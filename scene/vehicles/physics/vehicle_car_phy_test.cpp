@@ -247,6 +247,26 @@ TEST(CarPhy, WallsTakePowerForAWhileButNotForLong)
     }
 }
 
+// Also one that nobody sees, where the play zone ends.
+TEST(CarPhy, NoWallThrowsOffWhoDrivesUp)
+{
+    const auto getPlace = [](ESurfaceId wall) {
+        const auto model = MakeModel();
+        SCarWorld world;
+        const GmIso4 upright = { GmMat3().RotateX(-kPi / 2), { 0, 5, 0 } };
+        world.Coll.AddItem(Floor(50, wall), 0, nullptr, EHmsCollCategory::Static, SCarWorld::kGroundGroup, upright);
+        world.Coll.UpdateStatic();
+        const CSceneVehicleCarPhy& car = world.AddCar(*model, upright);
+        car.Body->SetLocalLinearVelocity({ 0, -1, 10 });
+        world.Step(5);
+        EXPECT_GE(car.LastGroundContactTime, 0);
+        car.Body->SetLocalLinearVelocity({ 0, 1, 10 });
+        world.Step(10);
+        return car.Body->Location.Transl;
+    };
+    EXPECT_EQ(getPlace(ESurfaceId::OffZone), getPlace(ESurfaceId::Concrete));
+}
+
 // As that of a guest does whose server has stalled.
 TEST(CarPhy, DrivesOnWhenTheClockIsSetBack)
 {
