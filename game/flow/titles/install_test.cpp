@@ -153,8 +153,8 @@ TEST_F(TitlePacks, AreTheLastOnesForTheirAuthor)
         return Run(FetchPackOfOtherComputer(*Platform, CMwId("Desert")), { isStored ? "ButtonNo" : "ButtonYes" });
     };
     EXPECT_TRUE(fetch(Title->Pack.Checksum, false));
-    EXPECT_EQ(Messages, std::vector<std::string>{
-                            "The title pack is not stored in the cloud.\nDo you want to upload it?" });
+    EXPECT_EQ(Messages,
+              std::vector<std::string>{ "The title pack is not stored in the cloud.\nDo you want to upload it?" });
     EXPECT_TRUE(GetStation().StoredOnline) << "other computers get it";
 
     const std::string addresses = std::exchange(Server.Answers["GetPackageUpdateUrl"], "<e><v>1</v><m>No.</m></e>");
