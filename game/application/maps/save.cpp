@@ -57,18 +57,16 @@ private:
 constexpr s32 kAutosavesFolder = 7;
 
 // What its maker has driven before he saved it is of a map that nobody knows. False: it was on another course.
-bool WriteReplayOf(const CGameCtnApp& app, CGameCtnChallenge& map, CMwId formerId, const CFastStringInt& former,
-                   const CFastStringInt& name)
+bool WriteReplayOf(const CGameCtnApp& app, CGameCtnChallenge& map, CMwId formerId, CSystemFid& driven, bool isRenamed)
 {
-    CSystemFid* const driven = UserFolders().FindFid(kAutosavesFolder, former);
-    const auto replay = driven ? LoadNodRefFromFid<CGameCtnReplayRecord>(*driven) : nullptr;
+    const auto replay = LoadNodRefFromFid<CGameCtnReplayRecord>(driven);
     const CMwNodRef<CGameCtnChallenge> course = replay ? replay->GetChallenge() : nullptr;
-    if (driven) driven->UnlinkNod();
+    driven.UnlinkNod();
     if (!course || course->Identifier.Id != formerId) return false; // another map may have had its name
     if (course->AnchoredObjects.size() != map.AnchoredObjects.size()) return false;
     course->Identifier = map.Identifier; // names are numbered in files, those of blocks after these
     if (GetBlocksDigest(*course) != GetBlocksDigest(map)) return false;
-    CSystemFid* const file = former == name ? driven : FindQuickSave(app, map, true);
+    CSystemFid* const file = isRenamed ? FindQuickSave(app, map, true) : &driven;
     replay->SetChallenge(&map);
     if (!file || !CSystemArchiveNod::SaveNodToFid(*file, *replay, kSaveCompressed | kSaveForReading)) return false;
     file->UnlinkNod();
@@ -78,16 +76,16 @@ bool WriteReplayOf(const CGameCtnApp& app, CGameCtnChallenge& map, CMwId formerI
 
 // Files that go by the name of the map do so from now on.
 void FollowNewName(const CGameCtnApp& app, CGameCtnChallenge& map, const CFastStringInt& formerName, CMwId formerId,
-                   bool isCopy)
+                   CSystemFid* driven, bool isCopy)
 {
     KeepDefaultGhosts(formerName, map.MapName);
     const CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kAutosavesFolder);
-    const CFastStringInt former = GetDefaultReplayName(app, formerName), name = GetDefaultReplayName(app, map.MapName);
-    if (formerName.empty() || !folder || !FileExists(folder->GetFullDirName() + former)) return;
-    const bool isNeeded = isCopy && former == name; // by the map that stays
-    if (formerId != map.Identifier.Id && !isNeeded && WriteReplayOf(app, map, formerId, former, name)) return;
-    if (former != name)
-        CopyFileEnsuringFolder(folder->GetFullDirName() + former, folder->GetFullDirName() + name, true);
+    const CFastStringInt name = GetDefaultReplayName(app, map.MapName);
+    if (formerName.empty() || !folder || !driven || !driven->Exists()) return;
+    const bool isRenamed = GetDefaultReplayName(app, formerName) != name;
+    const bool isNeeded = isCopy && !isRenamed; // by the map that stays
+    if (formerId != map.Identifier.Id && !isNeeded && WriteReplayOf(app, map, formerId, *driven, isRenamed)) return;
+    if (isRenamed) CopyFileEnsuringFolder(driven->GetFullFileName(), folder->GetFullDirName() + name, true);
 }
 
 // Lists of maps show it as it is now, with what has been reached on it.
@@ -116,6 +114,7 @@ bool WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const 
     const CFastStringInt formerName = map.MapName;
     const CMwId formerId = map.Identifier.Id;
     const bool isCopy = formerId.IsAssigned() && map.Fid != &file;
+    CSystemFid* const driven = FindQuickSave(app, map, false);
     CFormerIdentity former(map);
     const bool isRenamed = !formerName.empty() && formerName != save.Name;
     map.MapName = save.Name;
@@ -123,7 +122,7 @@ bool WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const 
     ChooseIdentity(app, map, file, isRenamed);
     if (!CSystemArchiveNod::SaveNodToFid(file, map)) return false;
     former.Forget();
-    FollowNewName(app, map, formerName, formerId, isCopy);
+    FollowNewName(app, map, formerName, formerId, driven, isCopy);
     if (!save.IsSilent) map.IsModified = false;
     NoteSaved(app, map, file);
     CGamePlayerProfile* const profile = app.Game.Profile.Get();

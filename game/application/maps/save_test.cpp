@@ -178,12 +178,15 @@ TEST_F(SaveChallengeTest, TheReplayOfAnotherMapOfThatNameStays)
         ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*find(name), *replay, kSaveForReading));
         find(name)->UnlinkNod();
     }
-    EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = u"Gift", .IsSilent = true })));
-    for (const auto& [name, map] : { std::pair(u"Gift", other), { u"Gift 2", Map } }) {
-        const auto kept = LoadNodRefFromFid<CGameCtnReplayRecord>(*find(name));
-        ASSERT_TRUE(kept) << ToUtf8(name);
-        EXPECT_EQ(kept->Map.GetSummary().Identifier.Id, map->Identifier.Id) << ToUtf8(name);
-        find(name)->UnlinkNod();
+    const std::pair<const char16_t*, const char16_t*> saves[] = { { u"Gift", u"Gift 2" }, { u"Mine", u"Mine" } };
+    for (const auto& [mapName, own] : saves) {
+        EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = mapName, .IsSilent = true })));
+        for (const auto& [name, map] : { std::pair(u"Gift", other), { own, Map } }) {
+            const auto kept = LoadNodRefFromFid<CGameCtnReplayRecord>(*find(name));
+            ASSERT_TRUE(kept) << ToUtf8(name);
+            EXPECT_EQ(kept->Map.GetSummary().Identifier.Id, map->Identifier.Id) << ToUtf8(name);
+            find(name)->UnlinkNod();
+        }
     }
 }
 

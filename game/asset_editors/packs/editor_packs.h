@@ -19,7 +19,7 @@ class CGameEditorPacks : public CMwNod {
     static constexpr const char *kCard = "FrameCreatePack", *kGrid = "GridCreditedPackagesGroups";
     static CFastString GetCardStyle(CMwNod* nod) { return nod ? "CreditedPackagesGroups" : ""; }
     CMwRoutineOf<FTitle> MenuCreatePack(CMwNodRef<CControlContainer> card);
-    std::function<CMwRoutine(CMwId title)> FetchNewer; // that was published elsewhere, before he goes on with it
+    std::function<CMwRoutineOf<bool>(CMwId title)> FetchNewer; // that was published elsewhere. False: he gives it up
 
 private:
     enum class EAction { None, Leave, CreateNew, EditExisting, AddFile, Preview, ListContents, Create, Test };

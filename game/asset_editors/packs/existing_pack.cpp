@@ -74,7 +74,7 @@ static CFastStringInt ListNames(std::span<CSystemFid* const> files)
 CMwRoutine CGameEditorPacks::EditExistingPack(SExistingPack pack)
 {
     const CMwId title(pack.TitleId);
-    if (title.IsAssigned() && FetchNewer) co_await FetchNewer(title);
+    if (title.IsAssigned() && FetchNewer && !co_await FetchNewer(title)) co_return;
     const CMwNodRef<CSystemFid> file = FindPackFile(pack),
                                 descriptor = title.IsAssigned() ? GetTitleFile(title) : nullptr;
     LookAtDiskFirst();

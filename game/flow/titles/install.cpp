@@ -98,14 +98,17 @@ static CMwRoutineOf<bool> FindExpectedPack(CGameDrovaSphere& app, FTitle& title,
     co_return co_await FetchExpectedPack(app, title, station, isSilent);
 }
 
-CMwRoutine FetchPackOfOtherComputer(CGameDrovaSphere& app, CMwId id)
+CMwRoutineOf<bool> FetchPackOfOtherComputer(CGameDrovaSphere& app, CMwId id)
 {
     FTitle title = app.FindTitle(id);
     const CMwNodRef<CGameStation> station = title && !title->Pack.IsImpostor ? FindStation(app, id) : nullptr;
+    if (!station || station->IsOwnedByPlatform() || std::exchange(station->PrefersOwnPack, false)) co_return true;
     const auto isLast = [&] { return title->Pack.Checksum == station->Desc->TitleChecksum; };
-    if (!station || station->IsOwnedByPlatform() || isLast()) co_return;
-    if (co_await ChangeTitleOfStation(app, station, title) && !isLast())
-        co_await FetchExpectedPack(app, title, station, false);
+    const bool wasLast = isLast(); // as far as was known here
+    if (!co_await ChangeTitleOfStation(app, station, title)) co_return true;
+    if (!isLast()) co_return co_await FetchExpectedPack(app, title, station, false);
+    if (!wasLast) co_await OfferUpload(app, station, title);
+    co_return true;
 }
 
 CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app)

@@ -13,5 +13,7 @@ struct STitleFiles {
 CMwRoutineOf<STitleFiles> UpdateAndInstallFilesForTitle(CGameDrovaSphere& app, CGameDrovaSphere::FTitle& title,
                                                         bool isSilent, bool asksForNewer = true);
 CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app);                    // that are not here at all
-CMwRoutine FetchPackOfOtherComputer(CGameDrovaSphere& app, CMwId title);    // where that has published a newer one
 void RegisterFilesOfTitle(CGameDrovaSphere& app, const STitleFiles& files); // in the lists of maps, replays and blocks
+
+// Where that has published a newer one. False: he has given it up; the next time he gets his own.
+CMwRoutineOf<bool> FetchPackOfOtherComputer(CGameDrovaSphere& app, CMwId title);
