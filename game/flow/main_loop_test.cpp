@@ -187,16 +187,22 @@ TEST_F(MainLoop, WhoMakesNoNewPlayerChoosesAgain)
     EXPECT_EQ(Game->PlayerProfiles.size(), 2u);
 }
 
-// It makes videos, and quits.
+// It makes videos, or the light of all maps, and quits.
 TEST_F(MainLoop, AStartWithoutAnybodyAsksNobody)
 {
-    Open({}, false, [&] {
-        SavePlayerProfile(*CreatePlayerProfile(*Game, u"Ann"));
-        Flow->Replays = u"None";
-    });
-    Play();
-    EXPECT_EQ(Game->ChooserCount, 0u);
-    EXPECT_TRUE(Game->Game.Profile && Game->Game.Profile->ProfileName == "ann");
+    for (const bool makesVideos : { true, false }) {
+        Open({}, false, [&] {
+            LoadPlayerProfiles(*Game);
+            if (Game->PlayerProfiles.empty()) SavePlayerProfile(*CreatePlayerProfile(*Game, u"Ann"));
+            if (makesVideos)
+                Flow->Replays = u"None";
+            else
+                Game->CommandLine.Options = { { "/computeallshadows", u"" } };
+        });
+        Play();
+        EXPECT_EQ(Game->ChooserCount, 0u) << makesVideos;
+        EXPECT_TRUE(Game->Game.Profile && Game->Game.Profile->ProfileName == "ann") << makesVideos;
+    }
 }
 
 TEST_F(MainLoop, MayEndAtAnyFrame)

@@ -150,7 +150,8 @@ static CGamePlayerProfile* FindNamedProfile(const CGameCtnApp& app, bool canAsk)
     const bool isRemembered = app.Config && (!canAsk || app.Game.IsServer || !app.Config->ProfileEnableMulti);
     CGamePlayerProfile* const last = isRemembered ? FindPlayerProfile(app, app.Config->ProfileName) : nullptr;
     const CGameFlow& flow = *app.Flow;
-    const bool isUnattended = flow.Bench.IsWanted || !flow.Replays.empty() || !app.BenchLoadingFolderName.empty();
+    const bool isUnattended = flow.Bench.IsWanted || !flow.Replays.empty() || !app.BenchLoadingFolderName.empty() ||
+                              app.CommandLine.FindOption("/computeallshadows");
     const bool isSingle = app.PlayerProfiles.size() == 1 && !app.PlayerProfiles[0]->ProfileName.empty();
     return last || !isSingle || !(isRemembered || isUnattended) ? last : app.PlayerProfiles[0].Get();
 }
