@@ -158,21 +158,22 @@ CFastString CGameEditorPacks::FindFreeTitleName(std::u16string_view text) const
 {
     const CFastString wanted = MakeTitleName(text);
     CFastString name = wanted;
-    for (u32 number = 2; !IsTitleNameFree(name); ++number) {
+    for (u32 number = 2; !IsTitleNameFree(name, text); ++number) {
         const CFastString end = std::to_string(number);
         name = wanted.substr(0, kLongestTitleName - end.size()) + end;
     }
     return name;
 }
 
-// Neither published nor that of another one here: what he has begun under its name goes on.
-bool CGameEditorPacks::IsTitleNameFree(const CFastString& name) const
+// Neither published nor that of another one here: what he has begun under its name, or what he calls it now, goes on.
+bool CGameEditorPacks::IsTitleNameFree(const CFastString& name, std::u16string_view text) const
 {
+    const CFastStringInt names[] = { StripStyleCodes(m_Contents.Desc.Name), CFastStringInt(text) };
     return std::ranges::none_of(ListTitleIds(*m_App, name), [&](const CFastString& id) {
         SDrovaTitleDesc begun;
         CFastString error;
         const bool isOther = IsTitleBegun(id) && ReadTitleDescXml(*GetTitleFile(CMwId(id)), &begun, &error) &&
-                             StripStyleCodes(begun.Name) != StripStyleCodes(m_Contents.Desc.Name);
+                             std::ranges::find(names, StripStyleCodes(begun.Name)) == std::end(names);
         return isOther || std::ranges::find(m_Existing, id, &SExistingPack::TitleId) != m_Existing.end();
     });
 }

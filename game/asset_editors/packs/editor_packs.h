@@ -40,7 +40,7 @@ private:
     void LoadTitleDescription(CSystemFid& file);
     void SetTitleById(CMwId id);
     static CSystemFid* GetTitleFile(CMwId id); // null for a name that no folder can have
-    bool IsTitleNameFree(const CFastString& name) const;
+    bool IsTitleNameFree(const CFastString& name, std::u16string_view text) const;
     CFastString FindFreeTitleName(std::u16string_view text) const;
     void TakeChangesOfFile();
     bool UpdateTitleDescription();

@@ -556,6 +556,24 @@ TEST_F(PackEditor, MakesTitlesInAllLanguages)
     EXPECT_NE(before.find("Script.txt"), std::string::npos);
 }
 
+TEST_F(PackEditor, FindsABegunTitleByWhatItIsCalled)
+{
+    for (const CFastStringInt& name : { CFastStringInt(u"Oasis"), CFastStringInt(u"J\u00f6rg") }) {
+        WriteMember(GetEditor(), "PackInfo_PackName", name);
+        Do("PackInfo_EditTitle");
+        ASSERT_TRUE(Press("ButtonOk"));
+        WriteMember(GetEditor(), "PackInfo_Comment", name);
+        FindControlByName(GetCard(), "CardBack")->OnAction();
+        for (int i = 0; i < 5; ++i) Step();
+        ComeBackNextDay();
+        Do("PackInfo_EditTitle");
+        WriteMember(*Dialogs, "String", name);
+        ASSERT_TRUE(Press("ButtonOk"));
+        EXPECT_EQ(Member<CFastStringInt>(GetEditor(), "PackInfo_Comment"), name);
+        ComeBackNextDay();
+    }
+}
+
 // His first computer has the files of before: what he has mended at the second one comes there as the title's pack.
 TEST_F(PackEditor, GoesOnWithATitleAtTwoComputers)
 {
