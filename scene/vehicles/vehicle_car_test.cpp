@@ -1,3 +1,4 @@
+#include "core/scoped_value.h"
 #include "core/stream.h"
 #include "hms/mgr_vis_dyna.h"
 #include "plug/vehicle/vehicle_car_phy_tuning.h"
@@ -353,6 +354,32 @@ TEST_F(VehicleCar, CrashesAreHeardInItsRecording)
     }
 }
 
+// A film that begins anew has all that was heard the first time.
+TEST_F(VehicleCar, SoundsItsHornWheneverItsRecordingDoes)
+{
+    const CScopedValue limited(SVehicleVis::s_IsHornUnlimited, false);
+    const auto car = AddCar(), ghost = AddCar(CSceneMobil::EControl::Recorded);
+    std::vector<u8> samples[3];
+    for (auto& sample : samples) {
+        Step(2);
+        CClassicBufferMemory buffer;
+        u32 time = 0;
+        ASSERT_TRUE(car->WriteState(buffer, &time, 12));
+        sample = buffer.Bytes;
+        if (&sample == &samples[0]) car->RequestHorn();
+    }
+    CHmsSoundSource& horn = ghost->GetVis()->GetSounds()->GetSource(CPlugVehicleVisModel::kHorn)->GetHmsSource();
+    for (u32 round = 0; round < 5; ++round)
+        for (u32 i = 0; i < 2; ++i) {
+            const u32 ms = 1000 + 100 * i;
+            CClassicBufferMemory first(samples[i]), second(samples[i + 1]);
+            const CSceneMobil::SSample next{ second, ms + 100 };
+            ASSERT_TRUE(ghost->ReadState({ first, ms }, &next, u64(ms) * 1'000'000, 12));
+            ghost->GetVis()->Update(ms, 0.01f);
+            EXPECT_EQ(std::exchange(horn.Play, false), i == 1) << round;
+        }
+}
+
 // Its maker gives a car twelve sounds, and hears each of them within one lap.
 TEST_F(VehicleCar, AsksForEachOfItsSounds)
 {
@@ -526,6 +553,9 @@ TEST_F(VehicleCar, IsHeardInTheWater)
         EXPECT_GT(shown->GetVis()->GetSounds()->GetSource(kWheels)->GetHmsSource().RpmOrSpeed, 1);
         EXPECT_EQ(shown->GetVis()->GetSounds()->GetSource(kEngine)->GetHmsSource().Alpha, 1);
     }
+    PhyModel->Tuning.GameplayModel = EVehicleGameplayModel::Model02; // which feels none
+    Scene->Update(Time, 0.01f);
+    EXPECT_FALSE(ghost->GetVis()->CurState.IsInWater);
 }
 
 // Held at the start it has touched no ground yet.

@@ -96,7 +96,7 @@ void SVehicleVis::Reset(bool isFull)
 {
     m_Impacts = {};
     m_Throttle = 0;
-    m_HornCredits = 3;
+    m_HornCredits = kMostHornCredits;
     if (isFull && m_Parts) {
         RemovePartBodies(m_Manager.GetCollZone(), m_Manager.GetDynaZone());
         if (m_VisDyna) m_Parts->RemoveInstances(*m_VisDyna);
@@ -303,14 +303,21 @@ void SVehicleVis::Extrapolate(u32 now)
     CurState.Velocity = from.Velocity + (to.Velocity - from.Velocity) * t;
 }
 
-// From above the vehicle to the water below it.
+// Older models drive through it as if there were none.
+static bool FeelsWater(const CPlugVehiclePhyModel& model)
+{
+    const CPlugVehicleCarPhyTuning* const tuning = model.GetCarTuning();
+    return tuning && tuning->GameplayModel >= EVehicleGameplayModel::Model05;
+}
+
+// From above the vehicle to the water below it. Whether it is in some no recording tells.
 void SVehicleVis::ProbeWater()
 {
     const CHmsCollZone* const zone = m_Manager.GetCollZone();
     CurState.WaterProbe = -1;
     if (!zone || !m_PhyModel) return;
     const GmBoxAligned box = GmBoxAligned(m_PhyModel->BBox).Transform(CurState.Location);
-    if (Sampler) CurState.IsInWater = CSceneVehicleCarPhy::IsDeepInWater(*zone, box); // no recording tells
+    if (Sampler) CurState.IsInWater = FeelsWater(*m_PhyModel) && CSceneVehicleCarPhy::IsDeepInWater(*zone, box);
     const GmVec3 above = box.Center + GmVec3{ 0, std::fabs(box.HalfDiag.y), 0 };
     constexpr u32 kGround = 4;
     const SHmsCollHit hit =
@@ -369,10 +376,10 @@ void SVehicleVis::RequestHorn()
 
 void SVehicleVis::RefillHorn(u32 now)
 {
-    constexpr u32 kPause = 30000, kMost = 3;
+    constexpr u32 kPause = 30000;
     if (s_IsHornUnlimited || !IsTimeReached(now, m_NextHornCredit)) return;
     m_NextHornCredit = std::max(m_NextHornCredit + kPause, now);
-    m_HornCredits = std::min(m_HornCredits + 1, kMost);
+    m_HornCredits = std::min(m_HornCredits + 1, kMostHornCredits);
 }
 
 void SVehicleVis::OnContact(const SHmsCollContactInfo& contact, s32 wheel)
@@ -464,7 +471,10 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
     constexpr u32 kJump = 1000; // ms: back, or so far on
     const bool hasJumped = first.Time - Sampler->Times[0] > kJump;
     const bool isNew = Sampler->Times[1] != nextTime && !hasJumped;
-    if (hasJumped) m_HeardHorn = m_HeardImpulse = {}; // what has happened at other times is no news
+    if (hasJumped) {
+        m_HeardHorn = m_HeardImpulse = {}; // what has happened at other times is no news
+        m_HornCredits = kMostHornCredits;  // a film that begins anew sounds as it did
+    }
     Sampler->Times[0] = first.Time;
     Sampler->Times[1] = nextTime;
     ApplySample(samples[0], places[0], true, &PrevState);

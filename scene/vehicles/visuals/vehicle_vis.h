@@ -143,7 +143,8 @@ private:
 
     float m_Throttle = 0;
     u32 m_HornCount = 1, m_ImpulseCount = 1;
-    u32 m_HornCredits = 3, m_NextHornCredit = 0;
+    static constexpr u32 kMostHornCredits = 3;
+    u32 m_HornCredits = kMostHornCredits, m_NextHornCredit = 0;
     std::optional<u8> m_LastTeleport;
     std::vector<SEvent> m_Events; // of this frame
     SCarSampleEvents m_SampleEvents;
