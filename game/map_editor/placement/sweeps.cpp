@@ -173,18 +173,23 @@ bool CGameCtnEditorCommon::SweepSelection(bool saves)
 {
     const std::vector<GmNat3> cells = SelectedCoords;
     CMapGrid& grid = GetGrid(*this);
-    const bool hasTerrain = std::ranges::any_of(cells, [&](const GmNat3& cell) { return grid.IsGroundCell(cell); });
+    const bool hasTerrain = !IsGroundFixed(*this) &&
+                            std::ranges::any_of(cells, [&](const GmNat3& cell) { return grid.IsGroundCell(cell); });
     const CMwNodRef<CGameCtnZoneGenealogy> ground = hasTerrain ? GetCommonGround(grid, cells) : nullptr;
     bool hasChanged = false;
     {
         const CRemovedTogether together(*this);
         const CMapGrid::CRemovals removals(grid);
         for (int pass = 0; pass < 2; ++pass) // the second takes what comes back because others stood in for it
-            for (const GmNat3& cell : cells)
-                if (CGameCtnBlock* const block = grid.GetBlockAt(cell); block && !block->IsTerrain())
-                    hasChanged |= RemoveBlock(*block, false);
+            for (const GmNat3& cell : cells) {
+                const auto removeLast = [&] {
+                    CGameCtnBlock* const block = grid.GetBlockAt(cell);
+                    return block && !block->IsTerrain() && RemoveBlock(*block, false);
+                };
+                while (removeLast()) hasChanged = true; // several may share it
+            }
     }
-    hasChanged |= RemoveOffZoneInCells(*this, cells);
+    hasChanged |= !IsLimited() && RemoveOffZoneInCells(*this, cells);
     const auto isRaised = [&](const GmNat3& cell) {
         const CGameCtnZoneGenealogy* const column = grid.GetTerrainCell(cell);
         return column && !IsSameGenealogy(*column, *ground);

@@ -26,7 +26,7 @@ namespace {
 class CSelectionCapture {
 public:
     explicit CSelectionCapture(const CGameCtnEditorCommon& editor)
-        : m_Map(*editor.Challenge), m_Grid(*m_Map.Grid), m_Cells(editor.SelectedCoords)
+        : m_Map(*editor.Challenge), m_Grid(*m_Map.Grid), m_Cells(editor.SelectedCoords), m_IsLimited(editor.IsLimited())
     {
         for (const GmNat3& cell : m_Cells) m_Keys.insert(GetCellKey(cell));
     }
@@ -52,6 +52,7 @@ private:
     const CGameCtnChallenge& m_Map;
     const CMapGrid& m_Grid;
     const std::vector<GmNat3>& m_Cells;
+    const bool m_IsLimited;
     CellKeys m_Keys;
     GmNat3 m_Corner;
     const CMwNodRef<CGameCtnMacroBlockInfo> m_Copy = new CGameCtnMacroBlockInfo;
@@ -229,6 +230,7 @@ CMwNodRef<CGameCtnMacroBlockInfo> CSelectionCapture::Run()
         if (base && block->Flags.IsGround)
             for (const GmNat3& cell : GetGroundBeside(*block, *base)) grounds.push_back(cell);
     if (base) AddGround(grounds, *base);
+    if (m_IsLimited) return m_Copy; // only blocks are built there
     for (const SGameCtnAnimSlot& spot : m_Map.AnimSlots)
         if (HasSpot(spot)) m_Copy->AddAnimationSlot(spot, m_Grid.CoordToWorldCorner(m_Corner));
     AddItems();
@@ -260,17 +262,20 @@ void CutSelection(CGameCtnEditorCommon& editor)
 {
     if (!Capture(editor)) return;
     bool hasChanged = false;
+    const bool isWholeMap = !editor.IsLimited(); // else what came with it stays
     const CSelectionCapture selection(editor);
-    for (const CGameCtnAnchoredObject* item : selection.GetItems())
-        hasChanged |= RemoveAnchoredObject(editor, item, false);
-    {
+    if (isWholeMap) {
+        for (const CGameCtnAnchoredObject* item : selection.GetItems())
+            hasChanged |= RemoveAnchoredObject(editor, item, false);
         const CLooseChange loose(editor);
         auto& spots = editor.Challenge->AnimSlots;
         hasChanged |= std::erase_if(spots, [&](const auto& spot) { return selection.HasSpot(spot); }) > 0;
     }
     {
         const CRemovedTogether together(editor); // with the lanes on the ground, which are in the copy, too
-        for (const GmNat3& cell : editor.SelectedCoords) editor.Placement->RemovedTogether->insert(GetCellKey(cell));
+        if (isWholeMap)
+            for (const GmNat3& cell : editor.SelectedCoords)
+                editor.Placement->RemovedTogether->insert(GetCellKey(cell));
         hasChanged |= editor.SweepSelection(false);
     }
     editor.SelectedCoords.clear();

@@ -7,6 +7,7 @@
 #include "game/map_editor/selection/outlines.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 namespace {
 
@@ -17,6 +18,11 @@ public:
         : m_Editor(editor), m_Grid(GetGrid(editor)), m_IsAdded(isAdded), m_Marks(editor.Challenge->Size)
     {
         for (const auto& [x, y, z] : editor.SelectedCoords) m_Marks.At(x, y, z) = 1;
+        for (const auto& block : editor.Challenge->Blocks)
+            for (const auto& unit : block->BlockUnits)
+                if (const GmNat3 cell = unit->GetAbsoluteCoord();
+                    !block->IsTerrain() && m_Grid.GetBlockAt(cell) != block)
+                    m_Hidden.emplace(GetCellKey(cell), block.Get());
         if (isAdded) return;
         for (const GmNat3& cell : editor.SelectedCoords)
             m_LowestLevel = std::min(m_LowestLevel, GetLevel(cell.x, cell.z));
@@ -74,6 +80,7 @@ private:
     }
 
     void Visit(SStep step);
+    void AddSharing(const GmNat3& cell, s32 level);
     void AddPillars(const CGameCtnBlock& block);
     void AddRectGroup(const CGameCtnBlock& piece, s32 level);
     void AddGround(const CGameCtnBlock& block, s32 level);
@@ -82,9 +89,10 @@ private:
     CGameCtnEditorCommon& m_Editor;
     const CMapGrid& m_Grid;
     const bool m_IsAdded;
-    SGameCtnBoxVolume::SGrid m_Marks;                    // the selection, by cells
-    s32 m_LowestLevel = std::numeric_limits<s32>::max(); // of its ground, before something is taken from it
-    CellKeys m_RectGroups;                               // that were seen, by their corners
+    SGameCtnBoxVolume::SGrid m_Marks;                      // the selection, by cells
+    std::unordered_multimap<u64, CGameCtnBlock*> m_Hidden; // blocks that share a cell with a later one
+    s32 m_LowestLevel = std::numeric_limits<s32>::max();   // of its ground, before something is taken from it
+    CellKeys m_RectGroups;                                 // that were seen, by their corners
     std::vector<SStep> m_Open, m_Next;
 };
 
@@ -94,7 +102,12 @@ void CSelectionWalk::Visit(SStep step)
     if (step.Level != kPillar && block->Flags.IsPillar && !block->BlockUnits.empty())
         if (const CGameCtnBlockUnit* const owner = FindColumnOwner(m_Grid, *block->BlockUnits[0])) block = owner->Block;
     bool hasChanged = false;
-    for (const auto& unit : block->BlockUnits) hasChanged |= Mark(unit->GetAbsoluteCoord());
+    for (const auto& unit : block->BlockUnits) {
+        const GmNat3 cell = unit->GetAbsoluteCoord();
+        if (!Mark(cell)) continue;
+        hasChanged = true;
+        AddSharing(cell, step.Level);
+    }
     if (!hasChanged || block->Flags.IsPillar) return;
     AddPillars(*block);
     if (block->IsKind(EBlockKind::RectAsym)) AddRectGroup(*block, step.Level);
@@ -102,6 +115,13 @@ void CSelectionWalk::Visit(SStep step)
         AddTerrain(*block, step.Level);
     else if (block->Flags.IsGround)
         AddGround(*block, step.Level);
+}
+
+void CSelectionWalk::AddSharing(const GmNat3& cell, s32 level)
+{
+    const auto [first, last] = m_Hidden.equal_range(GetCellKey(cell));
+    if (first != last) Add(m_Grid.GetBlockAt(cell), level);
+    for (auto hidden = first; hidden != last; ++hidden) Add(hidden->second, level);
 }
 
 void CSelectionWalk::AddPillars(const CGameCtnBlock& block)

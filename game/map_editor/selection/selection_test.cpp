@@ -128,12 +128,17 @@ TEST_F(MapSelection, CopiesWhatItHas)
 // Others need not have the rules off.
 TEST_F(MapSelection, BlocksThatShareACellAreCopiedTogether)
 {
+    const auto gate = AddModel<CGameCtnBlockInfoClassic>("Gate"), wall = AddModel<CGameCtnBlockInfoClassic>("Wall");
     Edit->HackMixMapping = true;
-    ASSERT_TRUE(Edit->PlaceBlock(*Environment.Tower, { 4, 2, 4 }, kNorth));
-    ASSERT_TRUE(Edit->PlaceBlock(*Environment.House, { 4, 2, 4 }, kNorth));
+    for (CGameCtnBlockInfo* model : { Environment.Tower.Get(), Environment.House.Get() })
+        ASSERT_TRUE(Edit->PlaceBlock(*model, { 4, 2, 4 }, kNorth));
+    for (const auto& model : { gate, wall }) ASSERT_TRUE(Edit->PlaceBlock(*model, { 4, 2, 4 }, kNorth));
     Edit->HackMixMapping = false;
-    Select({ 4, 2, 4 }, { 5, 2, 4 });
+    Select({ 4, 2, 4 }, { 4, 2, 4 });
+    EXPECT_EQ(Count(), 3u) << "those below are selected whole, too";
     Click("ButtonSelectionBoxCutOnClick");
+    EXPECT_TRUE(Grid().GetBlockAt({ 4, 2, 4 })->IsTerrain());
+    ASSERT_EQ(Edit->CopyPasteMacroBlockInfo->Blocks.size(), 4u);
     const SBlockPlacementCheck check = CanPlaceMacroblock(*Edit, *Edit->CopyPasteMacroBlockInfo, { 9, 2, 4 }, kEast);
     EXPECT_TRUE(check.CanPlace) << ToUtf8(check.Reason);
 }

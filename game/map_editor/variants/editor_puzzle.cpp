@@ -105,7 +105,8 @@ CGameCtnBlock* CGameCtnEditorPuzzle::PlaceBlockAt(CGameCtnBlockInfo& model, CGam
 {
     const CGameCtnBlock* const there = GetGrid(*this).GetBlockAt(place.Coord);
     const bool isRoad = model.GetKind() == EBlockKind::Road && there && there->IsKind(EBlockKind::Road);
-    if (!model.IsTerrain() && !isRoad) RemoveOverlappedBlocks(*this, model, place.Coord, place.Dir);
+    const bool isShared = Placement->CrossesRoads; // with others of a copy
+    if (!model.IsTerrain() && !isRoad && !isShared) RemoveOverlappedBlocks(*this, model, place.Coord, place.Dir);
     if (place.Editable && !model.IsPillar && IsOutOfStock(model, place.Coord, place.Coord)) return nullptr;
     return CGameCtnEditorFree::PlaceBlockAt(model, skin, place, fixesNeighbours, withPillars);
 }

@@ -15,6 +15,7 @@
 #include "game/map_editor/cursor/item_cursor.h"
 #include "game/map_editor/placement/items.h"
 #include "game/map_editor/placement/roads.h"
+#include "game/map_editor/selection/selection.h"
 #include "game/map_editor/tools/saved_macroblocks.h"
 #include "game/map_editor/variants/editor_simple.h"
 #include "game/resources.h"
@@ -538,6 +539,42 @@ TEST_F(MapBuilding, PuzzlesArePastedFromTheirStock)
     Click({ 5, 8, 9 });
     EXPECT_EQ(Count(house), 2u);
     EXPECT_EQ(TakeMessage(*App->BasicDialogs), "") << "the cursor shows it";
+
+    // Some share a cell.
+    GetEditor().SweepBlocks(true);
+    SetStock(*Environment.Tower, 1);
+    const CMwNodRef<CGameCtnMacroBlockInfo> mixed = new CGameCtnMacroBlockInfo;
+    mixed->Ident = SMapEnvironment::Ident(CMwId("Mixed"));
+    mixed->Blocks = { { .Ident = Environment.Tower->Ident }, { .Ident = house.Ident } };
+    GetEditor().SelectMacroblockModel(mixed.Get());
+    Click({ 5, 8, 5 });
+    EXPECT_EQ(Count(house), 1u);
+    EXPECT_EQ(Count(*Environment.Tower), 1u);
+    EXPECT_EQ(houses.NbAvailableCurrent, 1u);
+}
+
+// Who moves his own blocks by cutting them leaves the author's obstacles.
+TEST_F(MapBuilding, PuzzlesLoseNothingToACut)
+{
+    const auto lamp = AddItem("Lamp", {});
+    GetEditor().SetPlaceMode(EPlaceMode::Terraform);
+    GetEditor().SelectTerrainBlockModel(&GetGround("Cliff"));
+    Point({ 10, 0, 10 });
+    Drag({ { 10, 0, 10 }, { 12, 0, 12 } });
+    ASSERT_TRUE(PlaceAnchoredObject(GetEditor(), *lamp, { .Position = Grid().CoordToWorld({ 6, 2, 6 }) }));
+    Map->OutOfZoneVolume.Boxes.push_back({ {}, { 50, 50, 50 } });
+    Edit(new CGameCtnEditorPuzzle);
+    SetStock(*Environment.House, 1);
+    GetEditor().SelectBlockModel(Environment.House.Get());
+    Click({ 5, 2, 5 });
+    ASSERT_EQ(Count(*Environment.House), 1u);
+    GetEditor().SetPlaceMode(EPlaceMode::CopyPaste);
+    SelectBox(GetEditor(), { 4, 2, 4 }, { 13, 3, 13 });
+    CutSelection(GetEditor());
+    EXPECT_EQ(Count(*Environment.House), 0u);
+    EXPECT_EQ(Map->AnchoredObjects.size(), 1u);
+    EXPECT_EQ(Map->OutOfZoneVolume.Boxes.size(), 1u);
+    EXPECT_FALSE(Grid().GetTerrainCell({ 11, 0, 11 })->IsSingleFlat());
 }
 
 TEST_F(MapBuilding, RoadsOfTheMapStayApart)
