@@ -163,11 +163,16 @@ TEST_F(GameFlow, TheBestRunStaysBesideTheMap)
     EXPECT_EQ(load(), 0u);
     --map->NbLaps;
 
-    for (const bool isEdited : { false, true }) {
+    constexpr struct {
+        bool IsEdited, IsOther; // saved with its id since
+        u32 Time, Best;
+    } kSlowerRuns[] = { { false, false, 1500, 1234 }, { true, false, 1500, 1500 }, { false, true, 1600, 1600 } };
+    for (const auto& [isEdited, isOther, time, best] : kSlowerRuns) {
         map->IsCourseModified = isEdited;
-        playground->ReplayRecord->Ghosts[1]->Result.RaceTime = 1500;
+        if (isOther) AddBlock(*map, CMwId("House"), { 3, 2, 3 });
+        playground->ReplayRecord->Ghosts[1]->Result.RaceTime = time;
         save(false);
-        EXPECT_EQ(load(), isEdited ? 1500u : 1234u) << "the better one, unless that was on another course";
+        EXPECT_EQ(load(), best) << "the better one, unless that was on another course";
     }
     map->IsCourseModified = false;
     playground->ReplayRecord->Ghosts[1]->Result.RaceTime = 1234;

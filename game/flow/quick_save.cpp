@@ -43,8 +43,22 @@ static bool HoldsBetterRun(CSystemFid& file, u32 time)
     return best != 0 && best < time;
 }
 
-// A slower run, or one that was given up, replaces a better one only if the player asks for it: then he is told. While
-// a map is edited, the better one may have been on another course.
+static bool HasSameLaps(const CGameCtnChallenge& a, const CGameCtnChallenge& b)
+{
+    return a.IsLapRace == b.IsLapRace && a.NbLaps == b.NbLaps;
+}
+
+// Maps may keep their id when they are changed.
+static bool IsOfSameCourse(CSystemFid& file, CGameCtnChallenge& map)
+{
+    if (!map.Identifier.Id.IsAssigned() || map.IsCourseModified) return false;
+    const auto replay = LoadNodRefFromFid<CGameCtnReplayRecord>(file);
+    const CMwNodRef<CGameCtnChallenge> driven = replay ? replay->GetChallenge() : nullptr;
+    file.UnlinkNod();
+    return driven && HasSameLaps(*driven, map) && driven->BlocksDigest == GetBlocksDigest(map);
+}
+
+// A slower run, or one that was given up, replaces a better one only if the player asks for it: then he is told.
 CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold)
 {
     CGameCtnChallenge* const map = app.GetChallenge();
@@ -58,9 +72,8 @@ CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold
     replay->Ghosts.push_back(ghost);
     CSystemFid* const file = FindQuickSave(app, *map, true);
     const u32 time = ghost->Result.RaceTime;
-    const bool isSameCourse = map->Identifier.Id.IsAssigned() && !map->IsCourseModified;
-    const bool isComparable = isSameCourse || time == SGameCtnGhostRaceResult::kUnknown;
-    if (file && !isTold && isComparable && HoldsBetterRun(*file, time)) co_return;
+    const bool isGivenUp = time == SGameCtnGhostRaceResult::kUnknown;
+    if (file && !isTold && HoldsBetterRun(*file, time) && (isGivenUp || IsOfSameCourse(*file, *map))) co_return;
     if (!file || !CSystemArchiveNod::SaveNodToFid(*file, *replay, kSaveCompressed | kSaveForReading)) {
         if (isTold) co_await Tell(app, u"Could not save the replay!");
         co_return;
@@ -77,7 +90,7 @@ CMwRoutineOf<CMwNodRef<CGameCtnGhost>> QuickLoadPlayerBestGhost(CGameCtnApp& app
     const auto replay = file && file->Exists() ? LoadNodRefFromFid<CGameCtnReplayRecord>(*file) : nullptr;
     const CMwNodRef<CGameCtnChallenge> driven = replay ? replay->GetChallenge() : nullptr;
     CGameCtnEditorCommon* const editor = GetMapEditor(app); // which takes over what its user has built
-    if (!driven || replay->Ghosts.empty() || driven->IsLapRace != map->IsLapRace || driven->NbLaps != map->NbLaps ||
+    if (!driven || replay->Ghosts.empty() || !HasSameLaps(*driven, *map) ||
         driven->Identifier.Id != map->Identifier.Id || (!editor && driven->BlocksDigest != GetBlocksDigest(*map)))
         co_return nullptr;
     if (IsPlayableReplayFormat(replay->GetCommonGhostFormat(), map->Identifier.Collection)) {
