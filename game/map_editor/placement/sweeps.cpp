@@ -180,13 +180,14 @@ bool CGameCtnEditorCommon::SweepSelection(bool saves)
     {
         const CRemovedTogether together(*this);
         const CMapGrid::CRemovals removals(grid);
+        constexpr u32 kMostSharing = 16; // blocks of a cell
         for (int pass = 0; pass < 2; ++pass) // the second takes what comes back because others stood in for it
             for (const GmNat3& cell : cells) {
                 const auto removeLast = [&] {
                     CGameCtnBlock* const block = grid.GetBlockAt(cell);
                     return block && !block->IsTerrain() && RemoveBlock(*block, false);
                 };
-                while (removeLast()) hasChanged = true; // several may share it
+                for (u32 left = kMostSharing; left > 0 && removeLast(); --left) hasChanged = true;
             }
     }
     hasChanged |= !IsLimited() && RemoveOffZoneInCells(*this, cells);
