@@ -44,15 +44,12 @@ CMwNodRef<CGameCtnMediaContext> CreateMediaContext(CGameCtnApp& app, CGameScene*
     return context;
 }
 
-void PlayClipInScene(CGameCtnApp& app, const CMwNodRef<CGameCtnMediaClip>& clip,
-                     const CMwNodRef<CGamePlayerCameraSet>& cameras)
+void PlayClipInScene(CGameCtnApp& app, const CMwNodRef<CGameCtnMediaClip>& clip)
 {
     const CMwNodRef<CGameCtnMediaClipViewer> viewer = new CGameCtnMediaClipViewer;
     app.ClipViewer = viewer;
-    const CMwNodRef<CGameCtnMediaContext> context = CreateMediaContext(app);
-    context->CameraSet = cameras;
     const CMwNodRef<CGameCtnMediaClip> copy = clip ? CloneNodViaArchive(*clip) : nullptr;
-    viewer->Init(context.Get(), copy.Get(), nullptr, true);
+    viewer->Init(CreateMediaContext(app).Get(), copy.Get(), nullptr, true);
     viewer->DoInputs = false;
     viewer->InputMode = CGameCtnMediaClipViewer::EInputMode::AnyExits;
     viewer->Start(1);

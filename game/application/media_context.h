@@ -12,8 +12,7 @@ CMwNodRef<CGameCtnMediaContext> CreateMediaContext(CGameCtnApp& app, CGameScene*
 
 // A copy of the clip, again and again, for playing one changes it. It is the application's ClipViewer, which ends with
 // the map at the latest. Without a clip the scene is seen as it stands.
-void PlayClipInScene(CGameCtnApp& app, const CMwNodRef<CGameCtnMediaClip>& clip,
-                     const CMwNodRef<CGamePlayerCameraSet>& cameras = {});
+void PlayClipInScene(CGameCtnApp& app, const CMwNodRef<CGameCtnMediaClip>& clip);
 
 // For the editor of the current map's cut scenes.
 CMwNodRef<CGameCtnZizuzUzevedaContext> CreateZizuzUzevedaContext(CGameCtnApp& app);

@@ -5,7 +5,6 @@
 #include "game/application/maps/undo_stack.h"
 #include "game/application/media_context.h"
 #include "game/application/module.h"
-#include "game/cameras/player_camera_set.h"
 #include "game/clips/clip.h"
 #include "game/clips/clip_viewer.h"
 #include "game/clips/media_context.h"
@@ -170,8 +169,7 @@ void CGameSwitcher::DestroyPlayground()
 void CGameSwitcher::PlayMapClip()
 {
     const CGameCtnChallenge* const map = m_App.GetChallenge();
-    const CMwNodRef<CGamePlayerCameraSet> cameras = GetPlayground() ? GetPlayground()->GetCameraSet() : nullptr;
-    PlayClipInScene(m_App, map ? map->ClipPodium : nullptr, cameras);
+    PlayClipInScene(m_App, map ? map->ClipPodium : nullptr);
 }
 
 void CGameSwitcher::ReleaseClipViewer()

@@ -6,6 +6,7 @@
 #include "game/clips/blocks/ghost.h"
 #include "game/clips/blocks/time.h"
 #include "game/clips/cameras/camera_custom.h"
+#include "game/clips/cameras/camera_game.h"
 #include "game/clips/cameras/effect_shake.h"
 #include "game/clips/cameras/effect_tracking.h"
 #include "game/clips/clip_viewer.h"
@@ -223,6 +224,18 @@ TEST_F(Films, LookTheSameWhereverTheyAreShown)
         EXPECT_LT(Compare(podiums[i], inReplay), 0.05f) << "replay";
         Map->ClipGroupEndRace = nullptr;
     }
+}
+
+// As its editor shows it: behind its driver.
+TEST_F(Films, FollowWhomTheyShowBehindTheMenus)
+{
+    Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
+    const CMwNodRef<CGameCtnMediaClip> film = new CGameCtnMediaClip;
+    Add<CGameCtnMediaBlockGhost>(*film, 0, 5).GhostModel = SMediaTrackerStage::NewGhost().Get();
+    Add<CGameCtnMediaBlockCameraGame>(*film, 0, 5).GhostId = 1;
+    PlayClipInScene(*Game, film);
+    Frames(5);
+    EXPECT_LT(Length(See().View.Location.Transl - GmVec3{ 0, 3, -7 }), 0.1f);
 }
 
 // What is heard never waits.

@@ -139,7 +139,8 @@ void CGamePlaygroundBasic::AddCameras(CGameTerminal& screen)
         return behind;
     };
     const CMwNodRef<CGameControlCamera> eyes = new CGameControlCameraFirstPerson;
-    eyes->RelativeFollowedPos = CGameControlCameraFirstPerson::kSeat;
+    constexpr GmVec3 kRoof{ 0, 2, 0 }; // others at this screen see his car, which would be in his way
+    eyes->RelativeFollowedPos = GameTerminals.size() > 1 ? kRoof : CGameControlCameraFirstPerson::kSeat;
     eyes->Id = kCameraFirstPerson;
     const CMwNodRef<CGameControlCameraFree> free = new CGameControlCameraFree;
     free->Id = kCameraFree;

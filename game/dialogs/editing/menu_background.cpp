@@ -7,7 +7,6 @@
 #include "game/application/ctn_app.h"
 #include "game/application/maps/light_maps.h"
 #include "game/application/media_context.h"
-#include "game/application/run_cameras.h"
 #include "game/clips/clip_viewer.h"
 #include "game/map/document/challenge.h"
 #include "game/menus/menu.h"
@@ -94,7 +93,7 @@ void CMenuBackground::StartMap()
     app->CreateChallengeScene();
     if (!app->GameScene) return app->UnloadChallenge();
     m_Lighting.Start(HmsLightMapComputeCurrent(*app));
-    m_Film ? PlayClipInScene(*app, m_Film, GetRunCameras(*app)) : PlayClipInScene(*app, m_Map->ClipIntro);
+    PlayClipInScene(*app, m_Film ? m_Film : m_Map->ClipIntro);
     m_Viewer = app->ClipViewer.Get();
 }
 
