@@ -94,8 +94,8 @@ private:
     FPath m_ChosenPath = nullptr;           // that a dialog is open for
     std::optional<CShownDialog> m_Question; // of a button: it goes with the editor
 
-    CFastString ExistingPackId;         // that the new one takes the place of
-    CMwNodRef<CSystemFid> m_FormerPack; // its file; null where it is not here
+    CFastString ExistingPackId;           // that the new one takes the place of
+    CMwNodRef<CSystemFid> m_FormerPack;   // its file; null where it is not here
     bool PackInfo_IsCreditedPack = false; // these four are for tools: no screen shows a price
     u32 PackInfo_Price = 0, PackInfo_PriceIncluded = 0;
     u32 GetPriceTotal() const { return PackInfo_Price + PackInfo_PriceIncluded; }

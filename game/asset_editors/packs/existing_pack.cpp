@@ -88,8 +88,8 @@ CMwRoutine CGameEditorPacks::EditExistingPack(SExistingPack pack)
     }
     CFastStringInt question;
     if (!file && !(descriptor && descriptor->Exists()))
-        question = FormatArgs(Translated(u"The files of \"$<%1$>\" are not on this computer.\nBegin it anew?"),
-                              { pack.Name });
+        question =
+            FormatArgs(Translated(u"The files of \"$<%1$>\" are not on this computer.\nBegin it anew?"), { pack.Name });
     else if (!others.empty())
         question = FormatArgs(Translated(u"\"$<%1$>\" has come from another computer, with other versions of these "
                                          u"files:\n%2Go on with yours? To have those, move yours away first."),

@@ -372,7 +372,8 @@ TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
     SetFileLastWriteTime(GetUserFile(u"Maps\\a.txt").GetFullFileName(),
                          Read(u"Packs\\Cup.Pack.Kvz")->Header.CreationDate - 1);
     open();
-    EXPECT_NE(GetMessage().find("other versions of these files:\n$<Maps\\a.txt$>\n"), std::string::npos) << GetMessage();
+    EXPECT_NE(GetMessage().find("other versions of these files:\n$<Maps\\a.txt$>\n"), std::string::npos)
+        << GetMessage();
     ASSERT_TRUE(Press("ButtonNo"));
     for (int i = 0; i < 5; ++i) Step();
     ASSERT_TRUE(GetUserFile(u"Maps\\a.txt").DeleteOnDisk(true));

@@ -180,7 +180,7 @@ bool CGameCtnEditorCommon::SweepSelection(bool saves)
     {
         const CRemovedTogether together(*this);
         const CMapGrid::CRemovals removals(grid);
-        constexpr u32 kMostSharing = 16; // blocks of a cell
+        constexpr u32 kMostSharing = 16;     // blocks of a cell
         for (int pass = 0; pass < 2; ++pass) // the second takes what comes back because others stood in for it
             for (const GmNat3& cell : cells) {
                 const auto removeLast = [&] {
