@@ -159,9 +159,19 @@ void CGameCtnEditorPuzzle::TakeBlocks(const CGameCtnChallenge& map)
     const CMapGrid& grid = GetGrid(*this);
     for (const auto& block : map.Blocks) {
         if (!IsCounted(*block) || block->BlockInfo->IsPillar) continue;
+        const bool isShared = std::ranges::any_of(block->BlockUnits, [&](const auto& unit) {
+            const CGameCtnBlock* const there = grid.GetBlockAt(unit->GetAbsoluteCoord());
+            return there && IsCounted(*there); // another one of the solution
+        });
+        const CScopedValue mixes(HackMixMapping, HackMixMapping || isShared);
+        const CScopedValue crosses(Placement->CrossesRoads, isShared);
         if (!CanPlaceBlock(*block->BlockInfo, block->Coord, block->Dir, false).CanPlace) continue;
         CGameCtnBlock::SPlace place = AnyVariantAt(*this, block->Coord, block->Dir);
         place.MobilIndex = block->Flags.MobilIndex;
+        if (isShared) { // nothing else tells
+            place.VariantIndex = block->Flags.VariantIndex;
+            place.IsGround = block->Flags.IsGround;
+        }
         if (!PlaceBlockAt(*block->BlockInfo, block->Skin.Get(), place, false, false)) continue;
         for (u32 side = 0; block->IsKind(EBlockKind::Road) && side < 4; ++side) {
             const CGameCtnBlock* const next = grid.GetBlockAt(MoveBySide(block->Coord, side));

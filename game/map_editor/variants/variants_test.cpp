@@ -551,6 +551,11 @@ TEST_F(MapBuilding, PuzzlesArePastedFromTheirStock)
     EXPECT_EQ(Count(house), 1u);
     EXPECT_EQ(Count(*Environment.Tower), 1u);
     EXPECT_EQ(houses.NbAvailableCurrent, 1u);
+
+    const CMwNodRef<CGameCtnChallenge> solution = new CGameCtnChallenge;
+    ASSERT_TRUE(Load(*solution, ToHex(Save(*Map))) && GetEditor().LoadBlocksFromMap(*solution));
+    EXPECT_EQ(Count(house), 1u);
+    EXPECT_EQ(Count(*Environment.Tower), 1u);
 }
 
 // Who moves his own blocks by cutting them leaves the author's obstacles.
