@@ -6,7 +6,7 @@
 class CFormerPack {
 public:
     CFormerPack() = default; // it is not here
-    // For a title: the descriptor's place. Where that is newer than the pack, its folder has all that its author wants.
+    // For a title: the descriptor's place. Where that is newer than the pack, nothing is missing here.
     CFormerPack(CSystemFid& file, const CSystemFid* descriptor);
 
     std::vector<CSystemFid*> ListFiles() const;      // where they are, or will be
