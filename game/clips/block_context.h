@@ -27,13 +27,14 @@ struct SMediaBlockContext {
     SGameCameraState CameraShot;
     const CGameCtnMediaBlock* Applied = nullptr; // now
     const CGameCtnMediaBlock* Camera = nullptr;  // which gave the shot last: another one makes a cut
-    bool HasFocus = false; // in place of that of the shot
+    bool HasFocus = false;                       // in place of that of the shot
     float DofFocusZ = 0, DofLensSize = 0;
     GmVec3 CameraOffset, CameraAngles; // about x, y and z: what effects add to the shot
     CMwNodRef<CGameControlCameraMaster> CameraMaster;
 
-    float CurrentTime = 0; // of the game that is shown
-    float TimeSpeed = 1;   // what the blocks make of the speed at which the clip plays
+    float CurrentTime = 0;                                 // of the game that is shown
+    float TimeSpeed = 1;                                   // what the blocks make of the speed at which the clip plays
+    bool StandsStill() const { return TimeSpeed < 0.01f; } // for good: what slows down to a stop never gets there
 
     SMwBound<CGameMobil*, u32> FindEntry; // by ghost index; null for none
     CMwNodRef<CGameMobil> LocalPlayerEntry;

@@ -238,9 +238,9 @@ CMwRoutineOf<EShotEnd> ShootRange(SMediaShot shot, SMediaShot::SRange range, CMw
         }
         co_await NextFrame();
         if (isLast || !context.Viewport) break;
-        const float speed = viewer->GetClipPlayer()->GetBlockContext().TimeSpeed;
-        if (!isPicture && speed <= 0) break; // it stands still for good
-        steps.Advance(std::max(speed, 0.f));
+        const SMediaBlockContext& clip = viewer->GetClipPlayer()->GetBlockContext();
+        if (!isPicture && clip.StandsStill()) break;
+        steps.Advance(std::max(clip.TimeSpeed, 0.f));
         const u32 nowMs = steps.GetSeenMs();
         clock.Advance(nowMs - std::exchange(heardMs, nowMs), file ? file->Get() : nullptr);
     }

@@ -64,8 +64,7 @@ bool CGamePodium::IsOver() const
 {
     if (!PodiumCamera || !PodiumCamera->Scene) return true;
     if (!HasSounded || !m_Player) return HasSounded;
-    const bool standsStill = m_Player->GetBlockContext().TimeSpeed <= 0; // for good
-    return standsStill || m_Player->GetTime() >= m_Clip->GetDuration();
+    return m_Player->GetBlockContext().StandsStill() || m_Player->GetTime() >= m_Clip->GetDuration();
 }
 
 // Vehicles hoot.
