@@ -25,8 +25,9 @@ namespace {
 
 class CSelectionCapture {
 public:
-    explicit CSelectionCapture(const CGameCtnEditorCommon& editor)
-        : m_Map(*editor.Challenge), m_Grid(*m_Map.Grid), m_Cells(editor.SelectedCoords), m_IsLimited(editor.IsLimited())
+    explicit CSelectionCapture(const CGameCtnEditorCommon& editor, bool isCut = false)
+        : m_Map(*editor.Challenge), m_Grid(*m_Map.Grid), m_Cells(editor.SelectedCoords),
+          m_IsLimited(editor.IsLimited()), m_HasOnlyOwn(isCut && m_IsLimited)
     {
         for (const GmNat3& cell : m_Cells) m_Keys.insert(GetCellKey(cell));
     }
@@ -52,7 +53,7 @@ private:
     const CGameCtnChallenge& m_Map;
     const CMapGrid& m_Grid;
     const std::vector<GmNat3>& m_Cells;
-    const bool m_IsLimited;
+    const bool m_IsLimited, m_HasOnlyOwn; // the latter: what came with the map stays where it is
     CellKeys m_Keys;
     GmNat3 m_Corner;
     const CMwNodRef<CGameCtnMacroBlockInfo> m_Copy = new CGameCtnMacroBlockInfo;
@@ -63,7 +64,7 @@ std::vector<const CGameCtnBlock*> CSelectionCapture::GetBlocks() const
 {
     std::vector<const CGameCtnBlock*> blocks;
     for (const auto& block : m_Map.Blocks)
-        if (!block->IsTerrain() && !block->IsClip() && block->BlockInfo &&
+        if (!block->IsTerrain() && !block->IsClip() && block->BlockInfo && (block->Flags.Editable || !m_HasOnlyOwn) &&
             std::ranges::any_of(block->BlockUnits,
                                 [&](const auto& unit) { return IsSelected(unit->GetAbsoluteCoord()); }))
             blocks.push_back(block.Get());
@@ -240,11 +241,11 @@ CMwNodRef<CGameCtnMacroBlockInfo> CSelectionCapture::Run()
 }
 
 // The cells are selected anew before: what stands there may have changed since.
-bool Capture(CGameCtnEditorCommon& editor)
+bool Capture(CGameCtnEditorCommon& editor, bool isCut)
 {
     if (editor.GetModes().Place != EPlaceMode::CopyPaste) return false;
     SelectCells(editor, std::exchange(editor.SelectedCoords, {}), true);
-    const CMwNodRef<CGameCtnMacroBlockInfo> copy = CSelectionCapture(editor).Run();
+    const CMwNodRef<CGameCtnMacroBlockInfo> copy = CSelectionCapture(editor, isCut).Run();
     if (!copy || !IsMacroblockModelOffered(*editor.Challenge->Collection, *copy)) {
         editor.ShowMessage(u"No valid blocks selected for the creation of a Macroblock.");
         return false;
@@ -256,11 +257,11 @@ bool Capture(CGameCtnEditorCommon& editor)
 
 } // namespace
 
-bool CopySelection(CGameCtnEditorCommon& editor) { return Capture(editor); }
+bool CopySelection(CGameCtnEditorCommon& editor) { return Capture(editor, false); }
 
 void CutSelection(CGameCtnEditorCommon& editor)
 {
-    if (!Capture(editor)) return;
+    if (!Capture(editor, true)) return;
     bool hasChanged = false;
     const bool isWholeMap = !editor.IsLimited(); // else what came with it stays
     const CSelectionCapture selection(editor);

@@ -568,6 +568,7 @@ TEST_F(MapBuilding, PuzzlesLoseNothingToACut)
     Drag({ { 10, 0, 10 }, { 12, 0, 12 } });
     ASSERT_TRUE(PlaceAnchoredObject(GetEditor(), *lamp, { .Position = Grid().CoordToWorld({ 6, 2, 6 }) }));
     Map->OutOfZoneVolume.Boxes.push_back({ {}, { 50, 50, 50 } });
+    ASSERT_TRUE(Place(*Environment.Tower, { 7, 2, 7 }));
     Edit(new CGameCtnEditorPuzzle);
     SetStock(*Environment.House, 1);
     GetEditor().SelectBlockModel(Environment.House.Get());
@@ -580,6 +581,8 @@ TEST_F(MapBuilding, PuzzlesLoseNothingToACut)
     EXPECT_EQ(Map->AnchoredObjects.size(), 1u);
     EXPECT_EQ(Map->OutOfZoneVolume.Boxes.size(), 1u);
     EXPECT_FALSE(Grid().GetTerrainCell({ 11, 0, 11 })->IsSingleFlat());
+    EXPECT_EQ(Count(*Environment.Tower), 1u);
+    EXPECT_EQ(GetEditor().CopyPasteMacroBlockInfo->Blocks.size(), 1u) << "else he could not put it down again";
 }
 
 TEST_F(MapBuilding, RoadsOfTheMapStayApart)
