@@ -9,9 +9,10 @@ public:
     // For a title: the descriptor's place. Where that is newer than the pack, nothing is missing here.
     CFormerPack(CSystemFid& file, const CSystemFid* descriptor);
 
-    std::vector<CSystemFid*> ListFiles() const;      // where they are, or will be
-    std::vector<CSystemFid*> ListOthersHere() const; // than those that another computer has packed
-    bool UnpackMissing() const;                      // false: the disk does not take them
+    u64 GetPackDate() const { return m_Pack->Header.CreationDate; } // of one that is here
+    std::vector<CSystemFid*> ListFiles() const;                     // where they are, or will be
+    std::vector<CSystemFid*> ListOthersHere() const;                // than those that another computer has packed
+    bool UnpackMissing() const;                                     // false: the disk does not take them
 
 private:
     struct SFile {

@@ -716,6 +716,11 @@ TEST_F(PackEditor, FetchesWhatAnotherComputerHasPublished)
     std::filesystem::last_write_time(user / "Packs/Foo@ada/DrovaSphereTitle.xml",
                                      std::filesystem::file_time_type::clock::now());
     EXPECT_TRUE(chooses()) << GetMessage();
+    for (int i = 0; i < 5; ++i) Step();
+    ASSERT_TRUE(GetUserFile(u"Maps\\a.txt").DeleteOnDisk(true)); // as it advises
+    ChooseExisting();
+    FramesUntil([&] { return Step(), GetUserFile(u"Maps\\a.txt").Exists(); });
+    EXPECT_EQ(Files.Disk.Read("user/Maps/a.txt"), "new");
 }
 
 // There is nothing but its pack: all of it is in the next one, too.
