@@ -94,12 +94,7 @@ CMwRoutine CGameEditorPacks::EditExistingPack(SExistingPack pack)
         question = FormatArgs(Translated(u"\"$<%1$>\" has come from another computer, with other versions of these "
                                          u"files:\n%2Go on with yours? To have those, move yours away first."),
                               { pack.Name, ListNames(others) });
-    if (!question.empty() && !co_await AskConsent(m_Dialogs, { .Message = question })) {
-        // What he moves away now comes out of the pack.
-        if (descriptor && !others.empty())
-            SetFileLastWriteTime(descriptor->GetFullFileName(), former.GetPackDate() - 1);
-        co_return;
-    }
+    if (!question.empty() && !co_await AskConsent(m_Dialogs, { .Message = question })) co_return;
     if (descriptor && !former.UnpackMissing()) {
         co_await ShowMessage(m_Dialogs, FormatArgs(Translated(u"Could not unpack \"$<%1$>\"."), { pack.Name }));
         co_return;

@@ -36,8 +36,8 @@ static CSystemFid& FindSourceBeside(CSystemFid& pack)
 
 namespace {
 
-// Where the files of a pack count from. For a title: what its descriptor lists, or all players have, from the user's
-// own folder. Of the rest, what it names lies beside it, and the others in a folder that is listed there.
+// Where the files of a pack count from. For a title: what its descriptor lists, or all players have, from the user's own
+// folder. Of the rest, what it names lies beside it, and the others in a folder that is listed there.
 class CPlaces {
 public:
     CPlaces(CSystemFids& packed, const CSystemFid* descriptor) : m_Descriptor(descriptor)
@@ -79,7 +79,7 @@ private:
 CFormerPack::CFormerPack(CSystemFid& file, const CSystemFid* descriptor)
     : m_Pack(CGamePacks::Read(file)), m_IsTitle(descriptor)
 {
-    if (!m_Pack) return;
+    if (!m_Pack || (descriptor && GetWriteTime(*descriptor) >= m_Pack->Header.CreationDate)) return;
     if (!descriptor && !m_Pack->Header.UsageSubDir.empty()) {
         m_Files.push_back({ nullptr, &FindSourceBeside(file) });
         return;
@@ -93,13 +93,6 @@ CFormerPack::CFormerPack(CSystemFid& file, const CSystemFid* descriptor)
         if (!each->GetRelativePath(*folder, &path) || (descriptor && EqualsNoCase(path, campaign))) continue;
         if (CSystemFid* const here = places.Find(path).GetOrCreateFidByPath(path)) m_Files.push_back({ each, here });
     }
-    // A newer folder has all that its author wants, but he may have mended some of it at another computer.
-    const u64 date = m_Pack->Header.CreationDate;
-    if (descriptor && GetWriteTime(*descriptor) >= date)
-        std::erase_if(m_Files, [=](const SFile& each) {
-            const u64 time = GetWriteTime(*each.Here);
-            return time == 0 || time >= date || !IsOther(*each.Packed, *each.Here);
-        });
     // It tells that the files are here.
     std::ranges::stable_partition(m_Files, [=](const SFile& each) { return each.Here.Get() != descriptor; });
 }

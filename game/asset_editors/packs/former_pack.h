@@ -6,13 +6,12 @@
 class CFormerPack {
 public:
     CFormerPack() = default; // it is not here
-    // For a title: the descriptor's place. Where that is newer than the pack, nothing is missing here.
+    // For a title: the descriptor's place. Where that is newer than the pack, its folder has all that its author wants.
     CFormerPack(CSystemFid& file, const CSystemFid* descriptor);
 
-    u64 GetPackDate() const { return m_Pack->Header.CreationDate; } // of one that is here
-    std::vector<CSystemFid*> ListFiles() const;                     // where they are, or will be
-    std::vector<CSystemFid*> ListOthersHere() const;                // than those that another computer has packed
-    bool UnpackMissing() const;                                     // false: the disk does not take them
+    std::vector<CSystemFid*> ListFiles() const;      // where they are, or will be
+    std::vector<CSystemFid*> ListOthersHere() const; // than those that another computer has packed
+    bool UnpackMissing() const;                      // false: the disk does not take them
 
 private:
     struct SFile {

@@ -702,25 +702,9 @@ TEST_F(PackEditor, FetchesWhatAnotherComputerHasPublished)
     ComeBackNextDay();
     Platform->DrovaTitles.clear();
     AddTitlesFromPacks(*Platform);
-    const auto chooses = [&] {
-        ChooseExisting();
-        FramesUntil([&] { return Step(), GetMessage().find("another computer") != std::string::npos; });
-        return GetMessage().find("Maps\\a.txt") != std::string::npos && Press("ButtonNo");
-    };
-    EXPECT_TRUE(chooses()) << GetMessage();
-
-    // Nor does he lose it when he has since changed the title's settings by hand.
-    for (int i = 0; i < 5; ++i) Step();
-    const std::filesystem::path user = Files.Disk.Host / "user";
-    std::filesystem::last_write_time(user / "Maps/a.txt", date);
-    std::filesystem::last_write_time(user / "Packs/Foo@ada/DrovaSphereTitle.xml",
-                                     std::filesystem::file_time_type::clock::now());
-    EXPECT_TRUE(chooses()) << GetMessage();
-    for (int i = 0; i < 5; ++i) Step();
-    ASSERT_TRUE(GetUserFile(u"Maps\\a.txt").DeleteOnDisk(true)); // as it advises
     ChooseExisting();
-    FramesUntil([&] { return Step(), GetUserFile(u"Maps\\a.txt").Exists(); });
-    EXPECT_EQ(Files.Disk.Read("user/Maps/a.txt"), "new");
+    FramesUntil([&] { return Step(), GetMessage().find("another computer") != std::string::npos; });
+    EXPECT_NE(GetMessage().find("Maps\\a.txt"), std::string::npos) << GetMessage();
 }
 
 // There is nothing but its pack: all of it is in the next one, too.
