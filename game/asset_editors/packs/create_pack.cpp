@@ -4,6 +4,7 @@
 #include "game/application/maps/load.h"
 #include "game/application/maps/translated.h"
 #include "game/asset_editors/packs/editor_packs.h"
+#include "game/asset_editors/packs/former_pack.h"
 #include "game/asset_editors/packs/pack_files.h"
 #include "game/map/lists/campaign.h"
 #include "game/menus/dialog_answers.h"
@@ -234,6 +235,7 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
         registered.End && MoveFileEnsuringFolder(written.File->GetFullFileName(), place.File->GetFullFileName());
     const bool isCancelled = dialog->IsCancelled();
     dialog.reset();
+    if (isMade && GetIsTitlePack()) NoteFilesAreHere(*place.File, *m_TitleFile);
     if (isMade && place.IsForOneFolder)
         InstallSkinFile(*m_App, *place.File);
     else if (isMade)
@@ -241,7 +243,6 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
     former.reset();
     const CFastStringInt& fault = registered.End.Text;
     if (isMade) {
-        if (GetIsTitlePack()) TouchFile(m_TitleFile->GetFullFileName()); // the pack is not newer than its folder
         CFastStringInt message =
             registered.Message.empty() ? Translated(u"Pack successfully registered") : registered.Message;
         // Who makes a title does not see the list of what it needs.

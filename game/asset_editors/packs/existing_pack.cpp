@@ -101,7 +101,7 @@ CMwRoutine CGameEditorPacks::EditExistingPack(SExistingPack pack)
     }
     const std::vector<CSystemFid*> files = former.ListFiles();
     const bool hasAll = descriptor && !files.empty() && others.empty() && descriptor->Exists();
-    if (hasAll) TouchFile(descriptor->GetFullFileName()); // the pack is not newer any more
+    if (hasAll) NoteFilesAreHere(*file, *descriptor);
 
     ResetPackInfo();
     ExistingPackId = pack.Id;

@@ -16,6 +16,19 @@
 // 0: it is not on the disk.
 static u64 GetWriteTime(const CSystemFid& file) { return GetFileStatus(file.GetFullFileName()).LastWriteTime; }
 
+// A pack from elsewhere was not written here when it was made. Its descriptor alone does not tell: authors edit that.
+static bool AreFilesHere(const CSystemFid& file, u64 madeAt, const CSystemFid& descriptor)
+{
+    return GetWriteTime(file) == madeAt && GetWriteTime(descriptor) >= madeAt;
+}
+
+void NoteFilesAreHere(CSystemFid& file, const CSystemFid& descriptor)
+{
+    if (const CGamePacks::FPack pack = CGamePacks::Read(file))
+        SetFileLastWriteTime(file.GetFullFileName(), pack->Header.CreationDate);
+    TouchFile(descriptor.GetFullFileName());
+}
+
 static bool IsOther(CSystemFid& packed, CSystemFid& here)
 {
     // Archives are packed anew, so their bytes tell nothing.
@@ -36,8 +49,8 @@ static CSystemFid& FindSourceBeside(CSystemFid& pack)
 
 namespace {
 
-// Where the files of a pack count from. For a title: what its descriptor lists, or all players have, from the user's own
-// folder. Of the rest, what it names lies beside it, and the others in a folder that is listed there.
+// Where the files of a pack count from. For a title: what its descriptor lists, or all players have, from the user's
+// own folder. Of the rest, what it names lies beside it, and the others in a folder that is listed there.
 class CPlaces {
 public:
     CPlaces(CSystemFids& packed, const CSystemFid* descriptor) : m_Descriptor(descriptor)
@@ -79,7 +92,7 @@ private:
 CFormerPack::CFormerPack(CSystemFid& file, const CSystemFid* descriptor)
     : m_Pack(CGamePacks::Read(file)), m_IsTitle(descriptor)
 {
-    if (!m_Pack || (descriptor && GetWriteTime(*descriptor) >= m_Pack->Header.CreationDate)) return;
+    if (!m_Pack || (descriptor && AreFilesHere(file, m_Pack->Header.CreationDate, *descriptor))) return;
     if (!descriptor && !m_Pack->Header.UsageSubDir.empty()) {
         m_Files.push_back({ nullptr, &FindSourceBeside(file) });
         return;

@@ -6,7 +6,7 @@
 class CFormerPack {
 public:
     CFormerPack() = default; // it is not here
-    // For a title: the descriptor's place. Where that is newer than the pack, its folder has all that its author wants.
+    // For a title: the descriptor's place. Where its files are noted as here, its folder has all that its author wants.
     CFormerPack(CSystemFid& file, const CSystemFid* descriptor);
 
     std::vector<CSystemFid*> ListFiles() const;      // where they are, or will be
@@ -22,3 +22,5 @@ private:
     bool m_IsTitle = false;
     std::vector<SFile> m_Files;
 };
+
+void NoteFilesAreHere(CSystemFid& file, const CSystemFid& descriptor); // of a title's pack: what goes now was deleted

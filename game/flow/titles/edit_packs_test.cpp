@@ -702,9 +702,31 @@ TEST_F(PackEditor, FetchesWhatAnotherComputerHasPublished)
     ComeBackNextDay();
     Platform->DrovaTitles.clear();
     AddTitlesFromPacks(*Platform);
+    const std::filesystem::path user = Files.Disk.Host / "user";
+    const auto editSettings = [&] {
+        std::filesystem::last_write_time(user / "Packs/Foo@ada/DrovaSphereTitle.xml",
+                                         std::filesystem::file_time_type::clock::now());
+    };
+    for (int i = 0; i < 2; ++i) { // also when he has changed the title's settings by hand since
+        ChooseExisting();
+        FramesUntil([&] { return Step(), GetMessage().find("another computer") != std::string::npos; });
+        EXPECT_NE(GetMessage().find("Maps\\a.txt"), std::string::npos) << GetMessage();
+        ASSERT_TRUE(Press("ButtonNo"));
+        for (int j = 0; j < 5; ++j) Step();
+        editSettings();
+    }
+    ASSERT_TRUE(GetUserFile(u"Maps\\a.txt").DeleteOnDisk(true)); // as it advises
     ChooseExisting();
-    FramesUntil([&] { return Step(), GetMessage().find("another computer") != std::string::npos; });
-    EXPECT_NE(GetMessage().find("Maps\\a.txt"), std::string::npos) << GetMessage();
+    FramesUntil([&] { return Step(), Member<bool>(GetEditor(), "PackInfo_IsTitlePack"); });
+    EXPECT_EQ(Files.Disk.Read("user/Maps/a.txt"), "new");
+
+    // What he deletes from now on stays deleted.
+    ASSERT_TRUE(GetUserFile(u"Maps\\a.txt").DeleteOnDisk(true));
+    editSettings();
+    ComeBackNextDay();
+    ChooseExisting();
+    FramesUntil([&] { return Step(), Member<bool>(GetEditor(), "PackInfo_IsTitlePack"); });
+    EXPECT_FALSE(GetUserFile(u"Maps\\a.txt").Exists());
 }
 
 // There is nothing but its pack: all of it is in the next one, too.
