@@ -122,8 +122,7 @@ CGamePacks::FPack CGamePacks::Read(CSystemFid& file)
     return isPack && !IsOfData(*pack) ? pack : nullptr;
 }
 
-// What came from the online storage is named after its content.
-static bool IsFromStorage(const CSystemFid& file, const CPlugFilePack& pack)
+bool IsFromStorage(const CSystemFid& file, const CPlugFilePack& pack)
 {
     const std::string_view checksum(reinterpret_cast<const char*>(pack.Checksum.data()), pack.Checksum.size());
     return EqualsNoCase(file.FileName, Widen(BytesToHex(checksum)) + u".Pack.Kvz");

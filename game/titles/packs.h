@@ -43,6 +43,7 @@ private:
     std::vector<FPack> m_OpenTitle;
 };
 bool IsTitlePack(const CPlugFilePack& pack);
+bool IsFromStorage(const CSystemFid& file, const CPlugFilePack& pack); // the online one: it is named after its content
 
 // What the program has of a title besides: packs and archives, told by their names. As fine as the user wants it, and
 // of several files of one name the latest.

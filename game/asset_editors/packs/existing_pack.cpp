@@ -120,7 +120,10 @@ CMwRoutine CGameEditorPacks::EditExistingPack(SExistingPack pack)
             if (!m_Contents.OfTitle.Holds(*each) && !m_Needed.Holds(*each)) m_Contents.Extra.Add(each, false, true);
     }
     SetControlText(FindControl("CardOk"), Translated(u"Update"));
-    ShowFrames({ "FramePackInfo" });
+    if (!descriptor && file && std::ranges::find(files, file.Get()) != files.end())
+        PackInfo_EditContents(); // he sees that it is made of the old pack, not of the file that he works on
+    else
+        ShowFrames({ "FramePackInfo" });
 }
 
 // For all others, a new pack with the name of one that he has published is that one.

@@ -16,10 +16,11 @@
 // 0: it is not on the disk.
 static u64 GetWriteTime(const CSystemFid& file) { return GetFileStatus(file.GetFullFileName()).LastWriteTime; }
 
-// A pack from elsewhere was not written here when it was made. Its descriptor alone does not tell: authors edit that.
-static bool AreFilesHere(const CSystemFid& file, u64 madeAt, const CSystemFid& descriptor)
+// Of one that was fetched the descriptor alone does not tell: authors edit that.
+static bool AreFilesHere(const CSystemFid& file, const CPlugFilePack& pack, const CSystemFid& descriptor)
 {
-    return GetWriteTime(file) == madeAt && GetWriteTime(descriptor) >= madeAt;
+    const u64 madeAt = pack.Header.CreationDate;
+    return GetWriteTime(descriptor) >= madeAt && (!IsFromStorage(file, pack) || GetWriteTime(file) == madeAt);
 }
 
 void NoteFilesAreHere(CSystemFid& file, const CSystemFid& descriptor)
@@ -92,7 +93,7 @@ private:
 CFormerPack::CFormerPack(CSystemFid& file, const CSystemFid* descriptor)
     : m_Pack(CGamePacks::Read(file)), m_IsTitle(descriptor)
 {
-    if (!m_Pack || (descriptor && AreFilesHere(file, m_Pack->Header.CreationDate, *descriptor))) return;
+    if (!m_Pack || (descriptor && AreFilesHere(file, *m_Pack, *descriptor))) return;
     if (!descriptor && !m_Pack->Header.UsageSubDir.empty()) {
         m_Files.push_back({ nullptr, &FindSourceBeside(file) });
         return;

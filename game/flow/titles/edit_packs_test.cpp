@@ -416,7 +416,11 @@ TEST_F(PackEditor, UpdatesASkinAsItsAuthorHasItNow)
         paint(u"Cup-1.2.zip", "New.txt");
         ComeBackNextDay();
         ChooseExisting();
-        if (name == u"My golden car") AddFile(folder, u"Cup-1.2.zip");
+        if (name == u"My golden car") {
+            const auto contents = Member<CFastStringInt>(GetEditor(), "Contents_Contents");
+            EXPECT_NE(contents.find(pack), contents.npos) << "he sees that it would be packed from that";
+            AddFile(folder, u"Cup-1.2.zip");
+        }
         EXPECT_EQ(Create(), "Pack successfully registered");
         EXPECT_EQ(List(pack), "New.txt ");
         ASSERT_TRUE(GetUserFile(folder + u"Cup-1.2.zip").DeleteOnDisk(true));
@@ -720,13 +724,19 @@ TEST_F(PackEditor, FetchesWhatAnotherComputerHasPublished)
     FramesUntil([&] { return Step(), Member<bool>(GetEditor(), "PackInfo_IsTitlePack"); });
     EXPECT_EQ(Files.Disk.Read("user/Maps/a.txt"), "new");
 
-    // What he deletes from now on stays deleted.
-    ASSERT_TRUE(GetUserFile(u"Maps\\a.txt").DeleteOnDisk(true));
-    editSettings();
-    ComeBackNextDay();
-    ChooseExisting();
-    FramesUntil([&] { return Step(), Member<bool>(GetEditor(), "PackInfo_IsTitlePack"); });
-    EXPECT_FALSE(GetUserFile(u"Maps\\a.txt").Exists());
+    // What he deletes from now on stays deleted, also when he has published it here, and has a new disk.
+    for (const bool isOwn : { false, true }) {
+        if (isOwn) {
+            publish("newest");
+            std::filesystem::last_write_time(Files.Disk.Host / pack, std::filesystem::file_time_type::clock::now());
+        }
+        ASSERT_TRUE(GetUserFile(u"Maps\\a.txt").DeleteOnDisk(true));
+        editSettings();
+        ComeBackNextDay();
+        ChooseExisting();
+        FramesUntil([&] { return Step(), Member<bool>(GetEditor(), "PackInfo_IsTitlePack"); });
+        EXPECT_FALSE(GetUserFile(u"Maps\\a.txt").Exists()) << isOwn;
+    }
 }
 
 // There is nothing but its pack: all of it is in the next one, too.
