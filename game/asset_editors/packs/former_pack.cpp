@@ -69,13 +69,14 @@ public:
     {
         CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
         const std::vector<STitlePackItem>& folders = m_Items.Folders;
-        const auto isThis = [&](const STitlePackItem& file) { return EqualsNoCase(file.Path, path); };
-        if (!m_Descriptor || std::ranges::any_of(m_Items.Files, isThis)) return user;
+        if (!m_Descriptor) return user;
         const auto found = std::ranges::find_if(folders, [&](const STitlePackItem& folder) {
             return FileExists(user.GetFullDirName() + folder.Path + path);
         });
-        if (found != folders.end()) return user.GetOrCreateFolderByPath(found->Path);
-        if (UserFolders().IsSharedName(path) || EqualsNoCase(path.substr(0, path.find(u'\\')), u"WorkBlocks"))
+        if (found != folders.end()) return user.GetOrCreateFolderByPath(found->Path); // it is packed from there
+        const auto isThis = [&](const STitlePackItem& file) { return EqualsNoCase(file.Path, path); };
+        if (std::ranges::any_of(m_Items.Files, isThis) || UserFolders().IsSharedName(path) ||
+            EqualsNoCase(path.substr(0, path.find(u'\\')), u"WorkBlocks"))
             return user;
         const bool isNamed =
             EqualsNoCase(path, m_Descriptor->FileName) || m_Text.find(FoldCase(u'"' + path + u'"')) != m_Text.npos;

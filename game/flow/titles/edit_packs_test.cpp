@@ -605,7 +605,8 @@ TEST_F(PackEditor, GoesOnWithATitleAtTwoComputers)
             Files.Disk.Write("user/Packs/" + ChecksumToHex(sum) + ".Pack.Kvz", pack);
         };
         Files.Disk.Write(mode, "first");
-        for (const char* const file : { "Extra/Deep/a.txt", "Extra/Scripts/Libs/c.txt", "Mine/d.txt" })
+        for (const char* const file :
+             { "Extra/Deep/a.txt", "Extra/Scripts/Libs/c.txt", "Extra/Media/Images/w.tga", "Mine/d.txt" })
             Files.Disk.Write(std::string("user/") + file, "first");
         WriteMember(GetEditor(), "PackInfo_PackName", name);
         Do("PackInfo_EditTitle");
@@ -632,6 +633,7 @@ TEST_F(PackEditor, GoesOnWithATitleAtTwoComputers)
         const std::string mended = isAdded ? "user/Extra/b.txt" : mode;
         Files.Disk.Write(mended, "mended");
         Files.Disk.Write("user/Mine/d.txt", "mended");
+        Files.Disk.Write("user/Media/Images/w.tga", "mended"); // where the game looks for it
         Server.TakeAsked();
         EXPECT_EQ(Create(), "Pack successfully registered");
         EXPECT_NE(Server.TakeAsked()[0].Body.find("<i>8</i>"), std::string::npos);
@@ -648,11 +650,13 @@ TEST_F(PackEditor, GoesOnWithATitleAtTwoComputers)
         ComeBackNextDay();
         ChooseExisting();
         EXPECT_NE(GetMessage().find("another computer"), std::string::npos) << GetMessage();
+        EXPECT_NE(GetMessage().find("Extra\\Media\\Images\\w.tga"), std::string::npos) << GetMessage();
         EXPECT_TRUE(FindControlByName(Dialogs->Dialogs->GetCurrentFrame(), "ButtonNo")->HasFocus());
         ASSERT_TRUE(Press("ButtonNo"));
         for (int i = 0; i < 5; ++i) Step();
         EXPECT_FALSE(Member<bool>(GetEditor(), "PackInfo_IsTitlePack"));
-        for (const std::string& file : { mode, std::string("user/Mine/d.txt") }) {
+        for (const std::string& file :
+             { mode, std::string("user/Mine/d.txt"), std::string("user/Extra/Media/Images/w.tga") }) {
             EXPECT_EQ(Files.Disk.Read(file), "first") << "nobody has touched it";
             std::filesystem::remove(Files.Disk.Host / file);
         }
@@ -664,6 +668,7 @@ TEST_F(PackEditor, GoesOnWithATitleAtTwoComputers)
         EXPECT_EQ(Files.Disk.Read(mended), "mended");
         EXPECT_EQ(Create(), "Pack successfully registered");
         EXPECT_EQ(List(u"Packs\\" + packName), all);
+        EXPECT_EQ(ReadText(u"Packs\\" + packName, u"Media\\Images\\w.tga"), "mended");
         ComeBackNextDay();
         ChooseExisting();
         EXPECT_FALSE(Dialogs->IsDialogShown()) << GetMessage();
