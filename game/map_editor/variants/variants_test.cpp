@@ -498,23 +498,34 @@ TEST_F(MapBuilding, SolutionsComeBack)
     CGameCtnBlockInfo &house = *Environment.House, &road = *Environment.Road;
     ASSERT_TRUE(Place(road, { 3, 2, 3 }) && Place(road, { 3, 2, 4 }));
     Edit(new CGameCtnEditorPuzzle);
-    const CGameCtnArticle &houses = SetStock(house, 2), &roads = SetStock(road, 3);
+    const auto setStock = [&] { SetStock(house, 2), SetStock(road, 3), SetStock(GetGround("Cliff"), 1); };
+    setStock();
     GetEditor().SelectBlockModel(&house);
     Click({ 5, 2, 5 });
     GetEditor().SelectBlockModel(&road);
     Click({ 3, 2, 5 });
+    GetEditor().SetPlaceMode(EPlaceMode::Terraform);
+    GetEditor().SelectTerrainBlockModel(&GetGround("Cliff"));
+    Point({ 10, 0, 10 });
+    Drag({ { 10, 0, 10 }, { 12, 0, 12 } });
     const std::string solution = ToHex(Save(*Map));
     const auto load = [&] {
         const CMwNodRef<CGameCtnChallenge> solved = new CGameCtnChallenge;
         return Load(*solved, solution) && GetEditor().LoadBlocksFromMap(*solved);
     };
     GetEditor().SweepBlocks(true);
+    Edit(new CGameCtnEditorFree);
+    ASSERT_TRUE(GetEditor().SweepTerrain(true));
+    Edit(new CGameCtnEditorPuzzle);
+    setStock();
+    const CGameCtnCollection& stock = *Environment.Ground.Collection;
     for (int i = 0; i < 2; ++i) {
         EXPECT_TRUE(load());
         EXPECT_EQ(Count(house), 1u);
         EXPECT_EQ(Count(road), 3u);
-        EXPECT_EQ(houses.NbAvailableCurrent, 1u);
-        EXPECT_EQ(roads.NbAvailableCurrent, 2u);
+        for (const u32 x : { 10, 11, 12 }) EXPECT_FALSE(Grid().GetTerrainCell({ x, 0, 11 })->IsSingleFlat()) << x;
+        EXPECT_EQ(stock.FindBlockInfoArticle(house.Ident)->NbAvailableCurrent, 1u);
+        EXPECT_EQ(stock.FindBlockInfoArticle(road.Ident)->NbAvailableCurrent, 2u);
     }
     Edit(new CGameCtnEditorFree);
     ASSERT_TRUE(Place(house, { 9, 2, 9 }));
