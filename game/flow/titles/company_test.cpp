@@ -2307,6 +2307,28 @@ TEST(Company, IsToldThatItsMapCannotBeShown)
     game.ComeBack();
 }
 
+// Its mood is that of another installation.
+TEST(Company, PassesOverAMapThatCannotBeShown)
+{
+    SCompany game(u"Ann", ChoosePort(), new CRuledCore);
+    game.SaveMaps(u"Duel", { u"Aurora", u"Oasis" });
+    CSystemFid& file = *CSystemEngine::s_Instance->GetUserFolder()->GetFidByPath(u"Maps\\Aurora.Map.Kvz");
+    const auto map = LoadNodRefFromFid<CGameCtnChallenge>(file);
+    map->DecorationIdentifier.Id = CMwId("Night");
+    file.UnlinkNod();
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(file, *map));
+    game.OpenTitle();
+    game.MakeServer();
+    for (int i = 0; i < 2; ++i) {
+        ASSERT_TRUE(game.RunUntil([&] { return game.Game->CurrentPlayground && game.Game->GetChallenge(); }))
+            << game.GetState();
+        EXPECT_EQ(game.Game->GetChallenge()->MapName, u"Oasis");
+        game.Frames(50);
+        EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
+        EXPECT_TRUE(game.RunUntil([&] { return !game.Game->CurrentPlayground; })) << game.GetState();
+    }
+}
+
 // Maps would come and go without anything to play, and without a way out.
 TEST(Company, IsNotLetIntoABrokenMode)
 {
