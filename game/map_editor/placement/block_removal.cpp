@@ -327,6 +327,7 @@ CRemovedTogether::~CRemovedTogether()
 {
     if (m_Editor.Placement->RemovedTogether != &m_Cells) return; // within another
     m_Editor.Placement->RemovedTogether = nullptr;
+    if (IsGroundFixed(m_Editor)) return; // these came with the puzzle
     RemoveItemsInCells(m_Editor, m_Cells);
     CutTrafficSplines(m_Editor, m_Cells);
 }

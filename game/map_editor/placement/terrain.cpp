@@ -309,7 +309,7 @@ CMwNodRef<CGameCtnZoneGenealogy> GetGroundWith(const CMapGrid& grid, const CGame
     return zone && grid.IsInSize(column) ? FindZonePath(grid, column, *zone) : nullptr;
 }
 
-bool IsInStock(const CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model)
+static bool IsInStock(const CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model)
 {
     const CGameCtnArticle* const article = editor.Challenge->Collection->FindBlockInfoArticle(model.Ident);
     return article && article->NbAvailableMax > 0;

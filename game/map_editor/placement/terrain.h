@@ -37,7 +37,6 @@ bool ApplyTerrainTargets(CGameCtnEditorCommon& editor, const TerrainTargets& tar
 struct STerrainResult {
     bool HasChanged = false, IsAsWanted = false; // the latter also when it was before
 };
-bool IsInStock(const CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model); // of a puzzle
 // Ground as users draw it: a rectangle of a frontier's child zone, on the way from the ground of the first corner.
 bool CanPlaceTerrainBlocks(const CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,
                            const GmNat3& end, bool refusesLines);

@@ -7,7 +7,6 @@
 #include "game/map/catalog/collection.h"
 #include "game/map/document/challenge.h"
 #include "game/map/grid/start_positions.h"
-#include "game/map/terrain/genealogy_relations.h"
 #include "game/map_editor/placement/placement.h"
 #include "game/map_editor/placement/roads.h"
 #include "game/map_editor/placement/terrain.h"
@@ -155,21 +154,14 @@ bool CGameCtnEditorPuzzle::LoadBlocksFromMap(CGameCtnChallenge& map)
     return isSame;
 }
 
-// What its solver has raised from the stock. That of the map may have changed since, and does not get lower.
+// As its solver has left it: nothing else takes ground back that he has drawn since.
 static void TakeGround(CGameCtnEditorCommon& editor, const CGameCtnChallenge& map)
 {
     TerrainTargets targets;
     for (u32 x = 0; x < map.Size.x; ++x)
-        for (u32 z = 0; z < map.Size.z; ++z) {
-            const CGameCtnZoneGenealogy* const now = GetGrid(editor).GetTerrainCell({ x, 0, z });
-            const CMwNodRef<CGameCtnZoneGenealogy> solved = map.Grid->GetTerrainCell({ x, 0, z });
-            if (!now || !solved || solved->Zones.empty() || IsSameGenealogy(*now, *solved)) continue;
-            const bool isHigher = solved->Zones.size() > now->Zones.size() || !now->IsCurrentFlat();
-            const CMwNodRef<CGameCtnBlockInfo> model = solved->GetLastZone()->GetBlockInfo();
-            if (isHigher && GetCommonPrefixLength(*now, *solved) == now->Zones.size() && model &&
-                IsInStock(editor, *model))
-                targets.emplace(std::pair(x, z), solved);
-        }
+        for (u32 z = 0; z < map.Size.z; ++z)
+            if (const CMwNodRef<CGameCtnZoneGenealogy> ground = map.Grid->GetTerrainCell({ x, 0, z }))
+                targets.emplace(std::pair(x, z), ground);
     ApplyTerrainTargets(editor, targets);
 }
 

@@ -504,10 +504,14 @@ TEST_F(MapBuilding, SolutionsComeBack)
     Click({ 5, 2, 5 });
     GetEditor().SelectBlockModel(&road);
     Click({ 3, 2, 5 });
-    GetEditor().SetPlaceMode(EPlaceMode::Terraform);
-    GetEditor().SelectTerrainBlockModel(&GetGround("Cliff"));
-    Point({ 10, 0, 10 });
-    Drag({ { 10, 0, 10 }, { 12, 0, 12 } });
+    const auto drawHill = [&](u32 from) {
+        GetEditor().SetPlaceMode(EPlaceMode::Terraform);
+        GetEditor().SelectTerrainBlockModel(&GetGround("Cliff"));
+        Point({ from, 0, from });
+        Drag({ { from, 0, from }, { from + 2, 0, from + 2 } });
+        return !Grid().GetTerrainCell({ from + 1, 0, from + 1 })->IsSingleFlat();
+    };
+    ASSERT_TRUE(drawHill(10));
     const std::string solution = ToHex(Save(*Map));
     const auto load = [&] {
         const CMwNodRef<CGameCtnChallenge> solved = new CGameCtnChallenge;
@@ -521,11 +525,12 @@ TEST_F(MapBuilding, SolutionsComeBack)
     const CGameCtnCollection& stock = *Environment.Ground.Collection;
     for (int i = 0; i < 2; ++i) {
         EXPECT_TRUE(load());
-        EXPECT_EQ(Count(house), 1u);
+        EXPECT_EQ(Count(house), 1u) << "also when he has drawn a hill there since";
         EXPECT_EQ(Count(road), 3u);
         for (const u32 x : { 10, 11, 12 }) EXPECT_FALSE(Grid().GetTerrainCell({ x, 0, 11 })->IsSingleFlat()) << x;
         EXPECT_EQ(stock.FindBlockInfoArticle(house.Ident)->NbAvailableCurrent, 1u);
         EXPECT_EQ(stock.FindBlockInfoArticle(road.Ident)->NbAvailableCurrent, 2u);
+        EXPECT_TRUE(drawHill(4));
     }
     Edit(new CGameCtnEditorFree);
     ASSERT_TRUE(Place(house, { 9, 2, 9 }));
@@ -577,7 +582,8 @@ TEST_F(MapBuilding, PuzzlesLoseNothingToACut)
     GetEditor().SelectTerrainBlockModel(&GetGround("Cliff"));
     Point({ 10, 0, 10 });
     Drag({ { 10, 0, 10 }, { 12, 0, 12 } });
-    ASSERT_TRUE(PlaceAnchoredObject(GetEditor(), *lamp, { .Position = Grid().CoordToWorld({ 6, 2, 6 }) }));
+    for (const GmNat3& cell : { GmNat3{ 6, 2, 6 }, { 6, 2, 16 } })
+        ASSERT_TRUE(PlaceAnchoredObject(GetEditor(), *lamp, { .Position = Grid().CoordToWorld(cell) }));
     Map->OutOfZoneVolume.Boxes.push_back({ {}, { 50, 50, 50 } });
     ASSERT_TRUE(Place(*Environment.Tower, { 7, 2, 7 }));
     Edit(new CGameCtnEditorPuzzle);
@@ -589,11 +595,20 @@ TEST_F(MapBuilding, PuzzlesLoseNothingToACut)
     SelectBox(GetEditor(), { 4, 2, 4 }, { 13, 3, 13 });
     CutSelection(GetEditor());
     EXPECT_EQ(Count(*Environment.House), 0u);
-    EXPECT_EQ(Map->AnchoredObjects.size(), 1u);
+    EXPECT_EQ(Map->AnchoredObjects.size(), 2u);
     EXPECT_EQ(Map->OutOfZoneVolume.Boxes.size(), 1u);
     EXPECT_FALSE(Grid().GetTerrainCell({ 11, 0, 11 })->IsSingleFlat());
     EXPECT_EQ(Count(*Environment.Tower), 1u);
     EXPECT_EQ(GetEditor().CopyPasteMacroBlockInfo->Blocks.size(), 1u) << "else he could not put it down again";
+
+    // Nor to a hill.
+    SetStock(GetGround("Cliff"), 1);
+    GetEditor().SetPlaceMode(EPlaceMode::Terraform);
+    GetEditor().SelectTerrainBlockModel(&GetGround("Cliff"));
+    Point({ 5, 0, 15 });
+    Drag({ { 5, 0, 15 }, { 7, 0, 17 } });
+    EXPECT_FALSE(Grid().GetTerrainCell({ 6, 0, 16 })->IsSingleFlat());
+    EXPECT_EQ(Map->AnchoredObjects.size(), 2u);
 }
 
 TEST_F(MapBuilding, RoadsOfTheMapStayApart)
