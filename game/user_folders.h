@@ -8,7 +8,7 @@ void CreateUserFolders(CSystemFids* dataRoot = nullptr); // null: the data folde
 // Their kinds are the rows of a table.
 SSystemStdFolders& UserFolders();
 inline constexpr s32 kMapsFolder = 0, kDownloadedMapsFolder = 1, kMatchSettingsFolder = 3, kCampaignsFolder = 4,
-                     kReplaysFolder = 5, kDownloadedReplaysFolder = 6, kDefaultGhostsFolder = 8,
+                     kReplaysFolder = 5, kDownloadedReplaysFolder = 6, kAutosavesFolder = 7, kDefaultGhostsFolder = 8,
                      kCreatedGhostsFolder = 9, kMediaFolder = 10, kImagesFolder = 11, kSoundsFolder = 12,
                      kMusicsFolder = 14, kMenuMusicsFolder = 15, kPainterFolder = 16, kSkinsFolder = 17,
                      kAvatarsFolder = 18, kScriptsFolder = 22, kBlocksFolder = 23, kConfigFolder = 25,

@@ -145,7 +145,6 @@ static bool HoldsFilm(CSystemFid& file)
 
 CSystemFid* FindQuickSave(const CGameCtnApp& app, const CGameCtnChallenge& map, bool isWanted)
 {
-    constexpr s32 kAutosavesFolder = 7;
     CFastStringInt name = map.MapName;
     for (u32 number = 2;; ++number) {
         CSystemFid* const file = UserFolders().FindFid(kAutosavesFolder, GetDefaultReplayName(app, name), isWanted);

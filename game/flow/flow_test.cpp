@@ -1,6 +1,7 @@
 #include "core/gm/gm_random.h"
 #include "core/log.h"
 #include "game/application/flow.h"
+#include "game/clips/replay_clip.h"
 #include "game/flow/bench/bench.h"
 #include "game/flow/local_play.h"
 #include "game/flow/quick_save.h"
@@ -190,11 +191,20 @@ TEST_F(GameFlow, TheBestRunStaysBesideTheMap)
     save();
     EXPECT_EQ(load(), SGameCtnGhostRaceResult::kUnknown) << "he has asked for it";
 
+    CSystemFid* const file = UserFolders().FindFid(kReplaysFolder, u"Autosaves\\Ann_Oasis.Replay.kvz");
+    const auto film = LoadNodRefFromFid<CGameCtnReplayRecord>(*file);
+    film->Ghosts[0]->Result.RaceTime = 1500;
+    for (const u32 time : { 0, 1500 }) film->Ghosts[0]->EditSamples().Add(std::vector<u8>(4), time);
+    film->Clip = GetReplayClip(*film, { .WithCamera = true });
+    film->Ghosts.clear();
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*file, *film, kSaveForReading));
+    file->UnlinkNod();
+    EXPECT_EQ(load(), 1500u) << "he has saved a film there";
+
     const CMwNodRef<CGameCtnReplayRecord> mixed = new CGameCtnReplayRecord;
     mixed->SetChallenge(map.Get());
     mixed->Ghosts = playground->ReplayRecord->Ghosts;
     mixed->Ghosts[0]->GhostFormat = 3;
-    CSystemFid* const file = UserFolders().FindFid(kReplaysFolder, u"Autosaves\\Ann_Oasis.Replay.kvz");
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*file, *mixed, kSaveForReading));
     file->UnlinkNod();
     EXPECT_EQ(load({ "ButtonOk" }), 0u) << "of several programs";

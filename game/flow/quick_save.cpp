@@ -17,6 +17,7 @@
 #include "game/profile/profile.h"
 #include "game/replays/replay_names.h"
 #include "game/replays/replay_record.h"
+#include "game/user_folders.h"
 #include "system/archive_nod.h"
 #include "system/paths.h"
 
@@ -86,15 +87,17 @@ CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold
 CMwRoutineOf<CMwNodRef<CGameCtnGhost>> QuickLoadPlayerBestGhost(CGameCtnApp& app)
 {
     const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
-    CSystemFid* const file = map ? FindQuickSave(app, *map, false) : nullptr;
+    CSystemFid* file = map ? FindQuickSave(app, *map, false) : nullptr;
+    if (map && !(file && file->Exists())) // he may have saved a film in its place, which has the run, too
+        file = UserFolders().FindFid(kAutosavesFolder, GetDefaultReplayName(app, map->MapName));
     const auto replay = file && file->Exists() ? LoadNodRefFromFid<CGameCtnReplayRecord>(*file) : nullptr;
     const CMwNodRef<CGameCtnChallenge> driven = replay ? replay->GetChallenge() : nullptr;
     CGameCtnEditorCommon* const editor = GetMapEditor(app); // which takes over what its user has built
-    if (!driven || replay->Ghosts.empty() || !HasSameLaps(*driven, *map) ||
+    if (!driven || replay->GetGhosts().empty() || !HasSameLaps(*driven, *map) ||
         driven->Identifier.Id != map->Identifier.Id || (!editor && driven->BlocksDigest != GetBlocksDigest(*map)))
         co_return nullptr;
     if (IsPlayableReplayFormat(replay->GetCommonGhostFormat(), map->Identifier.Collection)) {
-        if (!editor || editor->LoadBlocksFromMap(*driven)) co_return replay->Ghosts[0];
+        if (!editor || editor->LoadBlocksFromMap(*driven)) co_return replay->GetGhosts()[0];
         co_await ShowMessage(app.BasicDialogs, Translated(u"The solution is not valid for this map."));
         co_return nullptr;
     }

@@ -11,7 +11,6 @@
 #include "game/session/mode_script/mode_rules.h"
 #include "game/session/play/input_relay.h"
 #include "game/session/rounds/map_file.h"
-#include "game/session/rounds/map_list.h"
 #include "game/session/title_module.h"
 
 MW_CLASS_TABLE(CGameDrovaSphereNetwork) = {
@@ -103,7 +102,6 @@ CMwRoutine CGameDrovaSphereNetwork::MainLoop_Clean()
 {
     m_Rules = nullptr;
     m_HasAdvised = false;
-    m_FailedMaps = 0;
     if (TitleModule) co_await TitleModule->Clean();
     InputRelay->Stop();
     InputRelay->Reset();
@@ -119,13 +117,9 @@ CMwRoutine CGameDrovaSphereNetwork::StartRoundPlayground()
     using enum CGameCtnLoadProgress::ETips;
     co_await StartChallengeToPlay(*App, MapFile->Map, false, std::exchange(m_HasAdvised, true) ? None : Multi);
     if (!App->GetChallenge()) {
-        if (m_Rules && ++m_FailedMaps < Maps->Get().size())
-            RoundMustEnd = true; // a server goes on with those that it can show
-        else
-            ErrorText = Translated(u"Could not load map!");
+        ErrorText = Translated(u"Could not load map!");
         co_return;
     }
-    m_FailedMaps = 0;
     PlayChallengeMusic(*App, CGameMenuSounds::Race, true);
     if (App->Switcher) App->Switcher->SwitchModule(CGameSwitcher::EMode::Playground);
 }

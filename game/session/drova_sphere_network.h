@@ -29,5 +29,4 @@ private:
     class CRelay;
     std::unique_ptr<CModeRules> m_Rules; // of the game that is hosted; null: there is no script for it
     bool m_HasAdvised = false;           // the player, with the first map of this game
-    size_t m_FailedMaps = 0;             // of the host, one after the other
 };

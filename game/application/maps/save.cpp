@@ -54,8 +54,6 @@ private:
     bool m_IsForgotten = false;
 };
 
-constexpr s32 kAutosavesFolder = 7;
-
 // What its maker has driven before he saved it is of a map that nobody knows. False: it was on another course.
 bool WriteReplayOf(const CGameCtnApp& app, CGameCtnChallenge& map, CMwId formerId, CSystemFid& driven, bool isRenamed)
 {

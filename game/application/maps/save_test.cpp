@@ -144,7 +144,6 @@ TEST_F(SaveChallengeTest, RecordsAreOfOneCourse)
 // He has driven it before he has saved it. Others race against him on the map that they get.
 TEST_F(SaveChallengeTest, TheReplayOfItsMakerIsOfTheSavedMap)
 {
-    constexpr s32 kAutosavesFolder = 7;
     const auto find = [&](const char16_t* name, bool isNew) {
         return UserFolders().FindFid(kAutosavesFolder, GetDefaultReplayName(*App, name), isNew);
     };

@@ -100,9 +100,6 @@ CMwRoutine CGameEditorPacks::EditExistingPack(SExistingPack pack)
         co_return;
     }
     const std::vector<CSystemFid*> files = former.ListFiles();
-    const bool hasAll = descriptor && !files.empty() && others.empty() && descriptor->Exists();
-    if (hasAll) NoteFilesAreHere(*file, *descriptor);
-
     ResetPackInfo();
     ExistingPackId = pack.Id;
     m_Contents.Desc.Name = pack.Name;
@@ -118,6 +115,7 @@ CMwRoutine CGameEditorPacks::EditExistingPack(SExistingPack pack)
         co_await ListContents();
         for (CSystemFid* const each : files) // what only a folder has brought at the other computer
             if (!m_Contents.OfTitle.Holds(*each) && !m_Needed.Holds(*each)) m_Contents.Extra.Add(each, false, true);
+        if (UpdateTitleDescription() && others.empty()) NoteFilesAreHere(*file, *descriptor);
     }
     SetControlText(FindControl("CardOk"), Translated(u"Update"));
     if (!descriptor && file && std::ranges::find(files, file.Get()) != files.end())

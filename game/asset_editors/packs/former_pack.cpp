@@ -38,12 +38,16 @@ static bool IsOther(CSystemFid& packed, CSystemFid& here)
            (packed.GetSize() != here.GetSize() || ComputeFileDigest(packed) != ComputeFileDigest(here));
 }
 
-// What the pack of a skin, or of a file of media, was made of.
-static CSystemFid& FindSourceBeside(CSystemFid& pack)
+// What the pack of a skin, or of a file of media, was made of: an archive, or the file that it holds.
+static CSystemFid& FindSourceBeside(CSystemFid& pack, std::span<CSystemFid* const> packed)
 {
     const CFastStringInt name = GetOwnName(pack);
+    const auto isSource = [&](CSystemFid& other) {
+        return IsClassIdKindOf(other.GetContentClassId(), ClassIdOf<CPlugFileFidContainer>) ||
+               std::ranges::any_of(packed, [&](auto* each) { return EqualsNoCase(each->FileName, other.FileName); });
+    };
     const auto source = std::ranges::find_if(pack.Folder->Leaves, [&](const auto& other) {
-        return other != &pack && EqualsNoCase(GetOwnName(*other), name) && other->Exists();
+        return other != &pack && EqualsNoCase(GetOwnName(*other), name) && other->Exists() && isSource(*other);
     });
     return source == pack.Folder->Leaves.end() ? pack : **source;
 }
@@ -95,12 +99,12 @@ CFormerPack::CFormerPack(CSystemFid& file, const CSystemFid* descriptor)
     : m_Pack(CGamePacks::Read(file)), m_IsTitle(descriptor)
 {
     if (!m_Pack || (descriptor && AreFilesHere(file, *m_Pack, *descriptor))) return;
-    if (!descriptor && !m_Pack->Header.UsageSubDir.empty()) {
-        m_Files.push_back({ nullptr, &FindSourceBeside(file) });
-        return;
-    }
     CSystemFids* const folder = CSystemEngine::s_Instance->CreateFolderByPath(u":temp:\\FormerPack\\");
     if (!m_Pack->Install(folder, false)) return;
+    if (!descriptor && !m_Pack->Header.UsageSubDir.empty()) {
+        m_Files.push_back({ nullptr, &FindSourceBeside(file, m_Pack->ListFids()) });
+        return;
+    }
     const CPlaces places(*folder, descriptor);
     const CFastStringInt campaign = FromUtf8(m_Pack->Header.TitleId) + u".Campaign.Kvz"; // it is made anew
     for (CSystemFid* const each : m_Pack->ListFids()) {

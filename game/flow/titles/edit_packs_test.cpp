@@ -408,6 +408,7 @@ TEST_F(PackEditor, UpdatesASkinAsItsAuthorHasItNow)
         SCOPED_TRACE(ToUtf8(name));
         const CFastStringInt pack = folder + name + u".Skin.Pack.Kvz";
         paint(u"Cup-1.2.zip", "Old.txt");
+        Files.Disk.Write("user/Skins/Vehicles/Car/Cup-1.2.dds", "of another skin");
         AddFile(folder, u"Cup-1.2.zip");
         EXPECT_EQ(Member<CFastStringInt>(GetEditor(), "PackInfo_PackName"), u"Cup-1.2");
         WriteMember(GetEditor(), "PackInfo_PackName", name);
@@ -624,8 +625,10 @@ TEST_F(PackEditor, GoesOnWithATitleAtTwoComputers)
         moveTo("second", "first");
         fetch("first");
         Files.Disk.Write("user/Extra/Scripts/Libs/c.txt", "first"); // he has brought it along
-        ComeBackNextDay();
-        ChooseExisting();
+        for (int day = 0; day < 2; ++day) { // on the first one he only looks, and closes the window
+            ComeBackNextDay();
+            ChooseExisting();
+        }
         EXPECT_EQ(Files.Disk.Read(mode), "first");
         EXPECT_EQ(Files.Disk.Read("user/Mine/d.txt"), "first");
         EXPECT_FALSE(std::filesystem::exists(Files.Disk.Host / "user/Scripts/Libs/c.txt"));

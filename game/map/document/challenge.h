@@ -92,7 +92,8 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
 
     // While it is played or edited it has a grid. Blocks that are baked follow from the others: files hold them too.
     void InitChallenge(const SGameCtnMapOverrides& overrides, bool useBaked);
-    void ClearBlocks(bool releaseBlocks); // ends that
+    bool HasScene(const SGameCtnMapOverrides& overrides); // else it cannot be shown
+    void ClearBlocks(bool releaseBlocks);                 // ends that
     void RebuildBakedBlocks();
     void ReleaseBlockStock(); // when it leaves the editor
     std::shared_ptr<CMapGrid> Grid;

@@ -48,6 +48,12 @@ bool CGameCtnChallenge::BindCollection(CGameCtnChapter& chapter, const SGameCtnM
     return true;
 }
 
+bool CGameCtnChallenge::HasScene(const SGameCtnMapOverrides& overrides)
+{
+    CGameCtnChapter* const chapter = GetChapter();
+    return chapter && BindCollection(*chapter, overrides) && Decoration->DecoSize->Scene.GetOrLoad();
+}
+
 void CGameCtnChallenge::InitChallenge(const SGameCtnMapOverrides& overrides, bool useBaked)
 {
     ClearBlocks(false);

@@ -6,6 +6,7 @@
 #include "game/application/input_routing.h"
 #include "game/application/maps/checks.h"
 #include "game/application/maps/load.h"
+#include "game/application/maps/running_map.h"
 #include "game/application/maps/translated.h"
 #include "game/application/server_wait.h"
 #include "game/map/document/challenge.h"
@@ -58,6 +59,8 @@ static CFastStringInt LoadMapToHost(CGameCtnNetwork& session, const CGameCtnChal
     LogOfServer(session, FormatArgs(u"Loading map %1 (%2)...", { name, WidenLatin1(uid.GetText()) }));
     SGameMapFile file = ReadMapFile(info.GetFid(), most);
     CFastStringInt error = file.Map ? CheckRoundMap(session, *file.Map, uid) : file.Error;
+    if (error.empty() && session.App && !file.Map->HasScene(GetMapOverrides(*session.App)))
+        error = u"Its mood is missing or damaged.";
     if (error.empty()) {
         session.MapFile->Take(std::move(file), uid);
         session.MapFile->File = info.GetFid();
