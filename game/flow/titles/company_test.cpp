@@ -2317,12 +2317,15 @@ TEST(Company, PassesOverAMapThatCannotBeShown)
     map->DecorationIdentifier.Id = CMwId("Night");
     file.UnlinkNod();
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(file, *map));
+    const CMwNodRef<CGameCtnChallenge> behindMenus = game.Environment.NewMap();
+    game.Title->MenuBgReplayFid = game.Attach(*behindMenus, u"Behind.Map.Kvz");
     game.OpenTitle();
     game.MakeServer();
     for (int i = 0; i < 2; ++i) {
         ASSERT_TRUE(game.RunUntil([&] { return game.Game->CurrentPlayground && game.Game->GetChallenge(); }))
             << game.GetState();
         EXPECT_EQ(game.Game->GetChallenge()->MapName, u"Oasis");
+        EXPECT_TRUE(game.Game->GetChallenge()->Decoration->IsCurrent());
         game.Frames(50);
         EXPECT_TRUE(game.Game->Network->RunVotedCommand("NextMap", {}));
         EXPECT_TRUE(game.RunUntil([&] { return !game.Game->CurrentPlayground; })) << game.GetState();

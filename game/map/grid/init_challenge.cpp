@@ -51,7 +51,10 @@ bool CGameCtnChallenge::BindCollection(CGameCtnChapter& chapter, const SGameCtnM
 bool CGameCtnChallenge::HasScene(const SGameCtnMapOverrides& overrides)
 {
     CGameCtnChapter* const chapter = GetChapter();
-    return chapter && BindCollection(*chapter, overrides) && Decoration->DecoSize->Scene.GetOrLoad();
+    const bool hasScene = chapter && BindCollection(*chapter, overrides) && Decoration->DecoSize->Scene.GetOrLoad();
+    Collection = {}; // it gets them anew: until then another map may be shown
+    Decoration = m_StandIn = {};
+    return hasScene;
 }
 
 void CGameCtnChallenge::InitChallenge(const SGameCtnMapOverrides& overrides, bool useBaked)
