@@ -38,13 +38,13 @@ static bool IsOther(CSystemFid& packed, CSystemFid& here)
            (packed.GetSize() != here.GetSize() || ComputeFileDigest(packed) != ComputeFileDigest(here));
 }
 
-// What the pack of a skin, or of a file of media, was made of: an archive, or the file that it holds.
+// What the pack of a skin, or of a file of media, was made of: an archive, or the only file that it holds.
 static CSystemFid& FindSourceBeside(CSystemFid& pack, std::span<CSystemFid* const> packed)
 {
     const CFastStringInt name = GetOwnName(pack);
     const auto isSource = [&](CSystemFid& other) {
         return IsClassIdKindOf(other.GetContentClassId(), ClassIdOf<CPlugFileFidContainer>) ||
-               std::ranges::any_of(packed, [&](auto* each) { return EqualsNoCase(each->FileName, other.FileName); });
+               (packed.size() == 1 && EqualsNoCase(packed[0]->FileName, other.FileName));
     };
     const auto source = std::ranges::find_if(pack.Folder->Leaves, [&](const auto& other) {
         return other != &pack && EqualsNoCase(GetOwnName(*other), name) && other->Exists() && isSource(*other);
@@ -96,7 +96,7 @@ private:
 } // namespace
 
 CFormerPack::CFormerPack(CSystemFid& file, const CSystemFid* descriptor)
-    : m_Pack(CGamePacks::Read(file)), m_IsTitle(descriptor)
+    : m_Pack(CGamePacks::Read(file)), m_Descriptor(descriptor)
 {
     if (!m_Pack || (descriptor && AreFilesHere(file, *m_Pack, *descriptor))) return;
     CSystemFids* const folder = CSystemEngine::s_Instance->CreateFolderByPath(u":temp:\\FormerPack\\");
@@ -128,7 +128,7 @@ std::vector<CSystemFid*> CFormerPack::ListOthersHere() const
     std::vector<CSystemFid*> files;
     for (const auto& [packed, here] : m_Files) {
         const u64 time = GetWriteTime(*here);
-        if (packed && time != 0 && (m_IsTitle || time < m_Pack->Header.CreationDate) && IsOther(*packed, *here))
+        if (packed && time != 0 && (m_Descriptor || time < m_Pack->Header.CreationDate) && IsOther(*packed, *here))
             files.push_back(here.Get());
     }
     return files;
@@ -136,10 +136,13 @@ std::vector<CSystemFid*> CFormerPack::ListOthersHere() const
 
 bool CFormerPack::UnpackMissing() const
 {
-    return std::ranges::all_of(m_Files, [](const SFile& each) {
+    return std::ranges::all_of(m_Files, [this](const SFile& each) {
         CSystemFid& here = *each.Here;
         if (!each.Packed || here.Exists()) return true;
         if (!here.Folder->CreateOnDisk()) return false; // where it leads is known only then
-        return GetSharing(here) == ESharing::Never || (here.CanWrite() && each.Packed->CopyContentTo(here));
+        if (GetSharing(here) == ESharing::Never) return true;
+        if (!here.CanWrite() || !each.Packed->CopyContentTo(here)) return false;
+        // Until all is noted as here.
+        return &here != m_Descriptor || SetFileLastWriteTime(here.GetFullFileName(), m_Pack->Header.CreationDate - 1);
     });
 }

@@ -19,7 +19,7 @@ private:
         CMwNodRef<CSystemFid> Here;
     };
     CGamePacks::FPack m_Pack;
-    bool m_IsTitle = false;
+    const CSystemFid* m_Descriptor = nullptr; // of a title
     std::vector<SFile> m_Files;
 };
 

@@ -408,7 +408,7 @@ TEST_F(PackEditor, UpdatesASkinAsItsAuthorHasItNow)
         SCOPED_TRACE(ToUtf8(name));
         const CFastStringInt pack = folder + name + u".Skin.Pack.Kvz";
         paint(u"Cup-1.2.zip", "Old.txt");
-        Files.Disk.Write("user/Skins/Vehicles/Car/Cup-1.2.dds", "of another skin");
+        Files.Disk.Write("user/Skins/Vehicles/Car/Cup-1.2.dds", "of its painter");
         AddFile(folder, u"Cup-1.2.zip");
         EXPECT_EQ(Member<CFastStringInt>(GetEditor(), "PackInfo_PackName"), u"Cup-1.2");
         WriteMember(GetEditor(), "PackInfo_PackName", name);
