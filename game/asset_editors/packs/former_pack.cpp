@@ -142,7 +142,8 @@ bool CFormerPack::UnpackMissing() const
         if (!here.Folder->CreateOnDisk()) return false; // where it leads is known only then
         if (GetSharing(here) == ESharing::Never) return true;
         if (!here.CanWrite() || !each.Packed->CopyContentTo(here)) return false;
-        // Until all is noted as here.
-        return &here != m_Descriptor || SetFileLastWriteTime(here.GetFullFileName(), m_Pack->Header.CreationDate - 1);
+        if (&here == m_Descriptor) // until all is noted as here
+            SetFileLastWriteTime(here.GetFullFileName(), m_Pack->Header.CreationDate - 1);
+        return true;
     });
 }

@@ -90,10 +90,10 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void SetAuthorResult(u32 time, u32 score) { ChallengeParameters->SetAuthorResult(time, score); }
     void GetTitleTimesText(CFastStringInt* text, EMedal medal) const; // as it was for results without a medal
 
+    bool HasScene(const SGameCtnMapOverrides& overrides); // else it cannot be shown
     // While it is played or edited it has a grid. Blocks that are baked follow from the others: files hold them too.
     void InitChallenge(const SGameCtnMapOverrides& overrides, bool useBaked);
-    bool HasScene(const SGameCtnMapOverrides& overrides); // else it cannot be shown
-    void ClearBlocks(bool releaseBlocks);                 // ends that
+    void ClearBlocks(bool releaseBlocks); // ends that
     void RebuildBakedBlocks();
     void ReleaseBlockStock(); // when it leaves the editor
     std::shared_ptr<CMapGrid> Grid;
