@@ -132,12 +132,8 @@ CFastStringInt MakePictureName(const CSystemFids& folder, const CGameCtnMediaSho
     using enum CGameCtnMediaShootParams::EFormat;
     const std::string_view suffix = params.TileSplit && SShotTile::Count(params) > 1 ? "_0_0" : "";
     const auto format = params.FileFormat;
-    CFastStringInt name = folder.MakeNumberedFileName("ScreenShot",
-                                                      format == Png   ? "png"
-                                                      : format == Jpg ? "jpg"
-                                                      : format == Exr ? "exr"
-                                                                      : "bmp",
-                                                      suffix);
+    const char* const ending = format == Png ? "png" : format == Jpg ? "jpg" : format == Exr ? "exr" : "bmp";
+    CFastStringInt name = folder.MakeNumberedFileName("ScreenShot", ending, suffix);
     name.erase(name.rfind(u'.') - suffix.size(), suffix.size());
     return folder.GetFullDirName() + name;
 }

@@ -95,10 +95,15 @@ void NoteSaved(const CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file)
     GetChallengeInfoForFile(app, file);
 }
 
+bool IsCourseKept(const CGameCtnChallenge& map)
+{
+    return map.Identifier.Id.IsAssigned() && map.IsValidated() && !map.IsCourseModified;
+}
+
 // Whoever goes back to a file that holds the same course has the map that players know from there.
 void ChooseIdentity(const CGameCtnApp& app, CGameCtnChallenge& map, const CSystemFid& file, bool isRenamed)
 {
-    const bool isSame = map.Identifier.Id.IsAssigned() && map.IsValidated() && !map.IsCourseModified;
+    const bool isSame = IsCourseKept(map);
     if (isSame && !isRenamed) return;
     if (isSame && map.Fid) map.Copies.push_back({ map.Fid, map.Identifier.Id });
     SetNewIdentity(app, map);
@@ -112,9 +117,9 @@ bool WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const 
     const CFastStringInt formerName = map.MapName;
     const CMwId formerId = map.Identifier.Id;
     const bool isCopy = formerId.IsAssigned() && map.Fid != &file;
-    CSystemFid* const driven = FindQuickSave(app, map, false);
-    CFormerIdentity former(map);
     const bool isRenamed = !formerName.empty() && formerName != save.Name;
+    CSystemFid* const driven = isRenamed || !IsCourseKept(map) ? FindQuickSave(app, map, false) : nullptr;
+    CFormerIdentity former(map);
     map.MapName = save.Name;
     map.CreatedWithEditorSimple = app.IsEditorSimple; // it opens there the next time
     ChooseIdentity(app, map, file, isRenamed);

@@ -182,13 +182,12 @@ bool CGameCtnEditorCommon::SweepSelection(bool saves)
         const CMapGrid::CRemovals removals(grid);
         constexpr u32 kMostSharing = 16;     // blocks of a cell
         for (int pass = 0; pass < 2; ++pass) // the second takes what comes back because others stood in for it
-            for (const GmNat3& cell : cells) {
-                const auto removeLast = [&] {
+            for (const GmNat3& cell : cells)
+                for (u32 i = 0; i < kMostSharing; ++i) {
                     CGameCtnBlock* const block = grid.GetBlockAt(cell);
-                    return block && !block->IsTerrain() && RemoveBlock(*block, false);
-                };
-                for (u32 left = kMostSharing; left > 0 && removeLast(); --left) hasChanged = true;
-            }
+                    if (!block || block->IsTerrain() || !RemoveBlock(*block, false)) break;
+                    hasChanged = true;
+                }
     }
     hasChanged |= !IsLimited() && RemoveOffZoneInCells(*this, cells);
     const auto isRaised = [&](const GmNat3& cell) {
