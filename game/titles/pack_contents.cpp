@@ -32,16 +32,11 @@ bool CPackContents::Add(CSystemFid* file, bool isPublic, bool isVisible, CSystem
     return true;
 }
 
-std::vector<STitlePackItem> CPackContents::DropMissing()
+void CPackContents::DropMissing()
 {
-    std::vector<STitlePackItem> missing;
-    for (const SEntry& entry : m_Entries)
-        if (CFastStringInt path; !entry.File->Exists() && entry.File->GetRelativePath(GetUserRoot(), &path))
-            missing.push_back({ path, entry.IsPublic, !entry.IsVisible });
     std::erase_if(m_Entries, [](const SEntry& entry) { return !entry.File->Exists(); });
     m_Places.clear();
     for (const SEntry& entry : m_Entries) m_Places.emplace(entry.File.Get(), m_Places.size());
-    return missing;
 }
 
 void CPackContents::Clear() { *this = {}; }
@@ -97,8 +92,11 @@ static void AddFilesOfTitle(const CGameDrovaTitle& title, CSystemFid& descriptor
 
 static void AddListedFiles(const STitlePackItems& items, STitleContents* contents)
 {
-    for (const STitlePackItem& item : items.Files)
-        contents->Extra.Add(GetUserRoot().GetFidByPath(item.Path), item.IsPublic, !item.IsInternal);
+    for (const STitlePackItem& item : items.Files) {
+        CSystemFid* const file = GetUserRoot().GetFidByPath(item.Path);
+        if (!file || !file->Exists()) contents->Missing.push_back(item.Path);
+        contents->Extra.Add(file, item.IsPublic, !item.IsInternal);
+    }
     for (const STitlePackItem& item : items.Folders) {
         CSystemFids* const folder = item.Path.empty() ? nullptr : GetUserRoot().GetFolderByPath(item.Path);
         if (!folder || folder == &GetUserRoot()) continue;

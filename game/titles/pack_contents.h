@@ -20,7 +20,7 @@ public:
     // what is the user's alone, whatever names it: settings, profiles with their passwords, caches.
     bool Add(CSystemFid* file, bool isPublic, bool isVisible, CSystemFids* folder = nullptr);
     bool Holds(const CSystemFid& file) const { return m_Places.contains(&file.GetMaster()); }
-    std::vector<STitlePackItem> DropMissing(); // that have gone from the disk since, and are nowhere else
+    void DropMissing(); // that have gone from the disk since, and are nowhere else
     void Clear();
 
     const std::vector<SEntry>& Get() const { return m_Entries; }

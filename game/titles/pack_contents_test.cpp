@@ -59,7 +59,7 @@ TEST_F(TitlePackContents, AreWhatTheDescriptorNames)
     EXPECT_EQ(Show(Contents.OfTitle), "+DrovaSphereTitle.xml +Logos.png -Maps\\Foo\\White\\A.Map.Kvz "
                                       "-Media\\Images\\Menu.jpg -Own.Style.Kvz -Scripts\\Modes\\Race.Script.txt "
                                       "Deep\\b.txt Media\\Musics\\Foo\\1.ogg a.txt ");
-    EXPECT_EQ(Contents.Missing, std::vector<CFastStringInt>{ u"Modes\\None.Script.txt" });
+    EXPECT_EQ(Contents.Missing, (std::vector<CFastStringInt>{ u"Modes\\None.Script.txt", u"no.txt" }));
     EXPECT_EQ(Show(Contents.Extra), "+Extra\\a.txt -c.txt ");
     ASSERT_TRUE(Contents.Campaign && Contents.CampaignFile);
     EXPECT_EQ(Contents.CampaignFile->FileName, u"Foo@ada.Campaign.Kvz");

@@ -1,10 +1,10 @@
 // A pack is written, registered with the master server, and installed. What was there before stays until then.
 #include "core/text/format.h"
 #include "game/application/content/skins.h"
+#include "game/application/files.h"
 #include "game/application/maps/load.h"
 #include "game/application/maps/translated.h"
 #include "game/asset_editors/packs/editor_packs.h"
-#include "game/asset_editors/packs/former_pack.h"
 #include "game/asset_editors/packs/pack_files.h"
 #include "game/map/lists/campaign.h"
 #include "game/menus/dialog_answers.h"
@@ -122,20 +122,12 @@ CFastStringInt CGameEditorPacks::GetFileName(const CFastStringInt& packName)
     return PathSanitize(StripStyleCodes(packName), 0);
 }
 
-// It gives way without a question.
-bool CGameEditorPacks::IsFormerVersion(CSystemFid& file) const
-{
-    if (!GetIsTitlePack()) return &file == m_FormerPack.Get();
-    const CMwNodRef<CPlugFilePack> pack = new CPlugFilePack;
-    return file.Exists() && pack->LoadFromFid(file) && IsOwnLogin(*m_App, pack->Header.AuthorLogin) &&
-           pack->Header.TitleId == m_Contents.Desc.Id.GetText(true);
-}
-
 // Null: the pack can be made.
 const char16_t* CGameEditorPacks::FindFault()
 {
     const SDrovaTitleDesc& desc = m_Contents.Desc;
-    if (m_Contents.OfTitle.Get().empty() && m_Contents.Extra.Get().empty())
+    if (m_Contents.OfTitle.Get().empty() &&
+        std::ranges::none_of(m_Contents.Extra.Get(), [](auto& entry) { return entry.File->Exists(); }))
         return u"You need to select some data to include in the pack.";
     if (!IsLongEnough(desc.Name, 2) || GetFileName(desc.Name).empty()) return u"You need to chose a name for the pack.";
     if (!GetIsTitlePack()) return nullptr;
@@ -151,7 +143,9 @@ CGameEditorPacks::SPlace CGameEditorPacks::FindPlace() const
     CSystemFids& packs =
         CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFolderByPath(folders.GetPath(kPacksFolder));
     if (GetIsTitlePack()) return { packs.GetOrCreateFidByPath(name + u".Title.Pack.Kvz"), "TitlePack" };
-    const auto& extra = m_Contents.Extra.Get();
+    CPackContents packed = m_Contents.Extra;
+    packed.DropMissing();
+    const auto& extra = packed.Get();
     if (extra.size() == 1 && m_Contents.OfTitle.Get().empty() && m_Needed.Get().empty())
         for (const auto& [kind, ending] :
              { std::pair(kSkinsFolder, u".Skin.Pack.Kvz"), { kMediaFolder, u".Media.Pack.Kvz" } }) {
@@ -170,6 +164,7 @@ bool CGameEditorPacks::CollectFiles(const SPlace& place, CPackFiles* files) cons
     for (const CPackContents* const contents : { &m_Contents.OfTitle, &m_Contents.Extra, &m_Needed })
         for (const CPackContents::SEntry& entry : contents->Get()) {
             if (contents != &m_Contents.OfTitle && m_Contents.OfTitle.Holds(*entry.File)) continue;
+            if (!entry.File->Exists()) continue; // the card lists it as missing
             CFastStringInt name = entry.File->FileName;
             if (!place.IsForOneFolder) entry.File->GetRelativePath(*entry.Folder, &name);
             if (!files->Add(*entry.File, name, place.IsForOneFolder)) return false;
@@ -181,10 +176,9 @@ bool CGameEditorPacks::CollectFiles(const SPlace& place, CPackFiles* files) cons
 }
 
 // Nothing: it cannot be written.
-std::optional<SPackRegistration> CGameEditorPacks::WritePack(const SPlace& place, CSystemFid& target) const
+std::optional<SPackRegistration> CGameEditorPacks::WritePack(const SPlace& place, const CPackFiles& files,
+                                                             CSystemFid& target) const
 {
-    CPackFiles files;
-    if (!CollectFiles(place, &files) || files.IsEmpty()) return {};
     const SDrovaTitleDesc& desc = m_Contents.Desc;
     const SGameCtnAuthorInfo author = GetAuthorIdentity(*m_App);
     const CMwNodRef<CPlugFilePack> pack = new CPlugFilePack;
@@ -199,7 +193,7 @@ std::optional<SPackRegistration> CGameEditorPacks::WritePack(const SPlace& place
     pack->IncludedPacks = m_IncludedPacks;
     if (!files.Write(*pack, target)) return {};
     return SPackRegistration{
-        .Pack = { ExistingPackId, pack->Header.TitleId, desc.Name, desc.Desc, desc.Url },
+        .Pack = { FindPublished().Id, pack->Header.TitleId, desc.Name, desc.Desc, desc.Url },
         .BaseTitleId = desc.BaseId.GetText(true),
         .FileName = place.File->FileName,
         .FileDigest = ComputeFileDigest(target),
@@ -216,13 +210,22 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
         co_await ShowMessage(m_Dialogs, Translated(fault));
         co_return;
     }
+    // A registration that was cancelled may have reached the master server.
+    if (!m_AreExistingKnown && !co_await AskForExistingPacks()) co_return;
+    const SExistingPack published = FindPublished();
     const SPlace place = FindPlace();
-    if (!co_await MayReplace(place.File)) co_return;
     std::optional<CCreationDialog> dialog(std::in_place, *m_Dialogs);
     dialog->Say(u"Please wait, creating pack...", 0.1f);
     co_await NextFrame();
+    CPackFiles files;
+    const bool areRead = CollectFiles(place, &files) && !files.IsEmpty();
+    if (areRead && !published.Id.empty() && !co_await MayReplace(published, files)) co_return;
+    if (!ReadVersion(published, *place.File) && !co_await MayOverwrite(m_Dialogs, place.File, place.File->FileName))
+        co_return;
+    if (dialog->IsCancelled()) co_return;
     const CPassingFile written(u"Pack.Kvz");
-    const std::optional<SPackRegistration> pack = WritePack(place, *written.File);
+    std::optional<SPackRegistration> pack;
+    if (areRead) pack = WritePack(place, files, *written.File);
     SRegistered registered;
     if (pack) {
         m_AreExistingKnown = false;
@@ -235,7 +238,6 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
         registered.End && MoveFileEnsuringFolder(written.File->GetFullFileName(), place.File->GetFullFileName());
     const bool isCancelled = dialog->IsCancelled();
     dialog.reset();
-    if (isMade && GetIsTitlePack()) NoteFilesAreHere(*place.File, *m_TitleFile);
     if (isMade && place.IsForOneFolder)
         InstallSkinFile(*m_App, *place.File);
     else if (isMade)

@@ -25,15 +25,15 @@ void CGameEditorPacks::ClearContents()
     Contents_IncludedContents.clear();
     m_Contents.Extra.Clear();
     m_Needed.Clear();
-    m_Lost.clear();
     m_IncludedPacks = {};
 }
 
 void CGameEditorPacks::Contents_OnClear()
 {
-    UpdateTitleDescription(); // its author may have named more there
-    ClearContents();
     UpdateTitleDescription();
+    ClearContents();
+    if (GetIsTitlePack() && WriteTitleDescXml(*m_TitleFile, m_Contents.Desc, std::span<const STitlePackItem>()))
+        m_Stored.Files.Clear();
     m_Action = EAction::ListContents;
 }
 
@@ -51,39 +51,20 @@ CMwRoutine CGameEditorPacks::AddFile()
     if (!file) co_return;
     if (EqualsNoCase(file->FileName, u"DrovaSphereTitle.xml"))
         LoadTitleDescription(*file);
-    else {
-        // What was published alone, beside its pack, gives way to what its author adds there.
-        const auto& files = m_Contents.Extra.Get();
-        const bool isReplaced = m_FormerPack && files == m_Stored.Files.Get() && files.size() == 1 &&
-                                files[0].File->Folder == m_FormerPack->Folder && file->Folder == m_FormerPack->Folder;
-        if (isReplaced) m_Contents.Extra.Clear();
+    else
         m_Contents.Extra.Add(file, false, true);
-    }
     if (m_Contents.Desc.Name.empty()) m_Contents.Desc.Name = GetOwnName(*file);
     co_await ListContents();
-}
-
-void CGameEditorPacks::SortOutLost()
-{
-    std::erase_if(m_Lost, [&](const STitlePackItem& item) {
-        CSystemFid* const file = CSystemEngine::s_Instance->GetUserFolder()->GetFidByPath(item.Path);
-        return file && file->Exists() && m_Contents.Extra.Add(file, item.IsPublic, !item.IsInternal);
-    });
-    for (const STitlePackItem& item : m_Contents.Extra.DropMissing()) m_Lost.push_back(item);
 }
 
 CMwRoutine CGameEditorPacks::ListContents()
 {
     LookAtDiskFirst();
     CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
-    if (!GetIsTitlePack()) SortOutLost(); // a title's file tells first what its author still wants
     const auto toSet = [](const std::vector<CFastStringInt>& paths) { return std::set(paths.begin(), paths.end()); };
     std::set<CFastStringInt> refused = toSet(m_Contents.Extra.GetRefused()); // which no title's file names
     GatherTitleContents();
     std::set<CFastStringInt> missing = toSet(m_Contents.Missing);
-    for (const STitlePackItem& item : m_Lost)
-        if (const CSystemFid* const file = user.GetFidByPath(item.Path); !file || !file->Exists())
-            missing.insert(item.Path);
     std::vector<CMwNodRef<CSystemFid>> files;
     CFastStringInt hidden;
     const auto list = [&](const CPackContents& contents) {
@@ -91,6 +72,10 @@ CMwRoutine CGameEditorPacks::ListContents()
         for (const CPackContents::SEntry& entry : contents.Get()) {
             CFastStringInt path;
             entry.File->GetRelativePath(user, &path);
+            if (!entry.File->Exists()) { // it stays in the list, because it may come back
+                missing.insert(path);
+                continue;
+            }
             files.push_back(entry.File);
             if (!entry.IsVisible)
                 hidden += u"$<" + path + u"$>\n";
@@ -115,7 +100,8 @@ CMwRoutine CGameEditorPacks::ListContents()
 
     m_Needed.Clear();
     Contents_IncludedContents.clear();
-    SPackDependencies needed = co_await ComputeDependencies(m_App.Get(), std::move(files), m_FormerPack);
+    SPackDependencies needed = co_await ComputeDependencies(m_App.Get(), std::move(files),
+                                                            GetIsTitlePack() ? nullptr : FindPackFile(FindPublished()));
     m_IncludedPacks = std::move(needed.Packs);
     if (!needed.AreAllThere || !missing.empty()) Contents_IncludedContents = CFastStringInt(kIncomplete) + u"\n\n";
     CFastStringInt names;

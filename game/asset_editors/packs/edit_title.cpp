@@ -77,54 +77,32 @@ static void TakeChanges(SDrovaTitleDesc* desc, const SDrovaTitleDesc& former, co
          &T::SplitScreenPlaylist, &T::SplitScreenMode, &T::MapType, &T::MusicFolder, &T::Mod, &T::GameplayFeatures);
 }
 
-void CGameEditorPacks::TakeChangesOfFile()
-{
-    SDrovaTitleDesc inFile;
-    STitlePackItems items;
-    CFastString error;
-    if (!ReadTitleDescXml(*m_TitleFile, &inFile, &error, &items)) return;
-    TakeChanges(&m_Contents.Desc, m_Stored.Desc, inFile);
-    const CPackContents here = std::exchange(m_Contents.Extra, {});
-    const std::vector<STitlePackItem> lost = std::exchange(m_Lost, {});
-    const auto isIn = [](const std::vector<STitlePackItem>& list, const STitlePackItem& item) {
-        return std::ranges::find(list, item.Path, &STitlePackItem::Path) != list.end();
-    };
-    for (const STitlePackItem& item : items.Files) {
-        CSystemFid* const file = CSystemEngine::s_Instance->GetUserFolder()->GetFidByPath(item.Path);
-        const bool wasHere = isIn(m_Stored.Lost, item) || (file && m_Stored.Files.Holds(*file));
-        const bool isHere = isIn(lost, item) || (file && here.Holds(*file));
-        if (wasHere && !isHere) continue;
-        const bool isThere = file && file->Exists() && m_Contents.Extra.Add(file, item.IsPublic, !item.IsInternal);
-        if (!isThere) m_Lost.push_back(item);
-    }
-    for (const CPackContents::SEntry& entry : here.Get())
-        if (!m_Stored.Files.Holds(*entry.File)) m_Contents.Extra.Add(entry.File.Get(), entry.IsPublic, entry.IsVisible);
-    for (const STitlePackItem& item : lost)
-        if (!isIn(m_Stored.Lost, item) && !isIn(m_Lost, item)) m_Lost.push_back(item);
-}
-
+// Writes the descriptor. The files that it lists stay, also missing ones, because its author may have listed them by
+// hand. Files that were added in the editor are appended.
 bool CGameEditorPacks::UpdateTitleDescription()
 {
     if (!GetIsTitlePack()) return false;
-    TakeChangesOfFile();
-    SortOutLost();
-    const CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
-    std::vector<STitlePackItem> files = m_Lost;
+    SDrovaTitleDesc inFile;
+    STitlePackItems items;
+    CFastString error;
+    const bool isRead = ReadTitleDescXml(*m_TitleFile, &inFile, &error, &items);
+    if (isRead) TakeChanges(&m_Contents.Desc, m_Stored.Desc, inFile);
     for (const CPackContents::SEntry& entry : m_Contents.Extra.Get())
-        if (CFastStringInt path; entry.File->GetRelativePath(user, &path))
-            files.push_back({ path, entry.IsPublic, !entry.IsVisible });
-    const CFastStringInt path = m_TitleFile->GetFullFileName();
-    const u64 date = GetFileStatus(path).LastWriteTime;
-    if (!WriteTitleDescXml(*m_TitleFile, m_Contents.Desc, files)) return false;
-    if (date != 0) SetFileLastWriteTime(path, date); // it tells which pack of the title its folder has been part of
-    m_Stored = { m_Contents.Desc, m_Contents.Extra, m_Lost };
+        if (CFastStringInt path; !(isRead && m_Stored.Files.Holds(*entry.File)) &&
+                                 entry.File->GetRelativePath(*CSystemEngine::s_Instance->GetUserFolder(), &path) &&
+                                 std::ranges::find(items.Files, path, &STitlePackItem::Path) == items.Files.end())
+            items.Files.push_back({ path, entry.IsPublic, !entry.IsVisible });
+    if (!WriteTitleDescXml(*m_TitleFile, m_Contents.Desc, items.Files)) return false;
+    m_Stored = { m_Contents.Desc, m_Contents.Extra };
     return true;
 }
 
 // What the descriptor names may be other files by now, and these may have come since.
 void CGameEditorPacks::GatherTitleContents()
 {
-    if (UpdateTitleDescription()) LoadTitleDescription(*CMwNodRef<CSystemFid>(m_TitleFile));
+    if (!UpdateTitleDescription()) return;
+    m_Contents.Extra.Clear();
+    LoadTitleDescription(*CMwNodRef<CSystemFid>(m_TitleFile));
 }
 
 constexpr size_t kLongestTitleName = 40; // that the dialog takes

@@ -243,7 +243,6 @@ void CGameEditorPacks::ResetPackInfo()
 {
     ShowFrames({});
     ExistingPackId.clear();
-    m_FormerPack = nullptr;
     m_Contents = {};
     m_Stored = {};
     m_TitleFile = nullptr;
@@ -271,7 +270,7 @@ CMwRoutineOf<CGameEditorPacks::FTitle> CGameEditorPacks::MenuCreatePack(CMwNodRe
         case EAction::EditExisting: {
             const auto* const grid = FindNamed<CGameControlGridCard>(m_Card.Get(), kGrid);
             const u32 index = grid ? grid->GetFocusedItemIndex() : kNoPlace;
-            if (index < m_Existing.size() && co_await MayLeavePack()) co_await EditExistingPack(m_Existing[index]);
+            if (index < m_Existing.size() && co_await MayLeavePack()) EditExistingPack(m_Existing[index]);
             break;
         }
         case EAction::AddFile:
@@ -283,16 +282,10 @@ CMwRoutineOf<CGameEditorPacks::FTitle> CGameEditorPacks::MenuCreatePack(CMwNodRe
         case EAction::ListContents:
             co_await ListContents();
             break;
-        case EAction::Create: {
+        case EAction::Create:
             co_await ListContents();
-            const bool isNew = ExistingPackId.empty();
             co_await DoCreatePack();
-            if (!isNew) break;
-            ExistingPackId.clear(); // what he was asked to replace was for this time
-            m_FormerPack = nullptr;
-            SetControlText(FindControl("CardOk"), Translated(u"Create"));
             break;
-        }
         case EAction::Test:
             if (!GetIsTitlePack()) break;
             UpdateTitleDescription();

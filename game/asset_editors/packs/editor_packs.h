@@ -19,7 +19,9 @@ class CGameEditorPacks : public CMwNod {
     static constexpr const char *kCard = "FrameCreatePack", *kGrid = "GridCreditedPackagesGroups";
     static CFastString GetCardStyle(CMwNod* nod) { return nod ? "CreditedPackagesGroups" : ""; }
     CMwRoutineOf<FTitle> MenuCreatePack(CMwNodRef<CControlContainer> card);
-    std::function<CMwRoutineOf<bool>(CMwId title)> FetchNewer; // that was published elsewhere. False: he gives it up
+    // Fetches the pack of a title as its author published it last, perhaps on another computer. Returns false if it
+    // could not be fetched.
+    std::function<CMwRoutineOf<bool>(CMwId title)> FetchLast;
 
 private:
     enum class EAction { None, Leave, CreateNew, EditExisting, AddFile, Preview, ListContents, Create, Test };
@@ -42,7 +44,6 @@ private:
     static CSystemFid* GetTitleFile(CMwId id); // null for a name that no folder can have
     bool IsTitleNameFree(const CFastString& name, std::u16string_view text) const;
     CFastString FindFreeTitleName(std::u16string_view text) const;
-    void TakeChangesOfFile();
     bool UpdateTitleDescription();
     void GatherTitleContents();
     void PackInfo_EditTitle();
@@ -64,25 +65,25 @@ private:
     // The contents: edit_contents.cpp
     void PackInfo_EditContents();
     void ClearContents();
-    void SortOutLost(); // what has come back, and what has gone since
     void Contents_OnClear();
     CMwRoutine AddFile();
     CMwRoutine ListContents(); // with what they need besides
 
-    // One that he has published: existing_pack.cpp
-    CMwRoutine EditExistingPack(SExistingPack pack);
+    // A pack that was published before: existing_pack.cpp
+    void EditExistingPack(const SExistingPack& pack);
+    SExistingPack FindPublished() const;
+    CGamePacks::FPack ReadVersion(const SExistingPack& published, CSystemFid& file) const;
     CMwNodRef<CSystemFid> FindPackFile(const SExistingPack& published) const;
     void LookAtDiskFirst();
-    CMwRoutineOf<bool> MayReplace(CMwNodRef<CSystemFid> file);
+    CMwRoutineOf<bool> MayReplace(const SExistingPack& published, const class CPackFiles& files);
 
     // The pack: create_pack.cpp
     struct SPlace;
     static CFastStringInt GetFileName(const CFastStringInt& packName);
-    bool IsFormerVersion(CSystemFid& file) const;
     const char16_t* FindFault();
     SPlace FindPlace() const;
-    bool CollectFiles(const SPlace& place, class CPackFiles* files) const;
-    std::optional<SPackRegistration> WritePack(const SPlace& place, CSystemFid& target) const;
+    bool CollectFiles(const SPlace& place, CPackFiles* files) const;
+    std::optional<SPackRegistration> WritePack(const SPlace& place, const CPackFiles& files, CSystemFid& target) const;
     CMwRoutine DoCreatePack();
 
     const CMwNodLink<CGameDrovaSphere> m_App;
@@ -95,7 +96,6 @@ private:
     std::optional<CShownDialog> m_Question; // of a button: it goes with the editor
 
     CFastString ExistingPackId;           // that the new one takes the place of
-    CMwNodRef<CSystemFid> m_FormerPack;   // its file; null where it is not here
     bool PackInfo_IsCreditedPack = false; // these four are for tools: no screen shows a price
     u32 PackInfo_Price = 0, PackInfo_PriceIncluded = 0;
     u32 GetPriceTotal() const { return PackInfo_Price + PackInfo_PriceIncluded; }
@@ -108,9 +108,7 @@ private:
     struct {
         SDrovaTitleDesc Desc;
         CPackContents Files;
-        std::vector<STitlePackItem> Lost = {};
-    } m_Stored;                         // of these, when the pack or the title's file was last read or written
-    CPackContents m_Needed;             // that the contents depend on
-    std::vector<STitlePackItem> m_Lost; // that he has added, and that are nowhere by now: they may come back
+    } m_Stored;             // of these, when the pack or the title's file was last read or written
+    CPackContents m_Needed; // that the contents depend on
     CPlugFilePack::SIncludedPacksHeaders m_IncludedPacks;
 };

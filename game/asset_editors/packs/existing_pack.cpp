@@ -1,11 +1,8 @@
-// What the player has published already. He goes on with what he has now: his disk first, then the pack that is here.
+// A pack that was published before: its author edits it, and replaces it by the next version.
 #include "core/text/format.h"
-#include "game/application/content/start_up.h"
-#include "game/application/files.h"
-#include "game/application/maps/load.h"
 #include "game/application/maps/translated.h"
 #include "game/asset_editors/packs/editor_packs.h"
-#include "game/asset_editors/packs/former_pack.h"
+#include "game/asset_editors/packs/pack_files.h"
 #include "game/menus/dialog_answers.h"
 #include "game/menus/menu_controls.h"
 #include "game/user_folders.h"
@@ -16,35 +13,59 @@
 
 #include <algorithm>
 
-// The newest that is his own; null when it is not here.
+// Finds the published pack that the edited one will replace: the chosen one, or one with the same title id or name,
+// because other players cannot tell those apart. Returns a pack without Id if there is none.
+SExistingPack CGameEditorPacks::FindPublished() const
+{
+    const SDrovaTitleDesc& desc = m_Contents.Desc;
+    const auto same = std::ranges::find_if(m_Existing, [&](const SExistingPack& pack) {
+        if (!ExistingPackId.empty()) return pack.Id == ExistingPackId;
+        return pack.TitleId == desc.Id.GetText(true) &&
+               (desc.Id.IsAssigned() || EqualsNoCase(GetFileName(pack.Name), GetFileName(desc.Name)));
+    });
+    return same == m_Existing.end() ? SExistingPack{ .TitleId = desc.Id.GetText(true) } : *same;
+}
+
+// Reads `file` if it is a version of the published pack. Returns null otherwise.
+CGamePacks::FPack CGameEditorPacks::ReadVersion(const SExistingPack& published, CSystemFid& file) const
+{
+    const bool isNamed = !published.TitleId.empty() || // the files of a title can have any name
+                         std::ranges::any_of(std::array{ u".Pack.Kvz", u".Skin.Pack.Kvz", u".Media.Pack.Kvz" },
+                                             [&, name = GetFileName(published.Name)](const char16_t* ending) {
+                                                 return EqualsNoCase(file.FileName, name + ending);
+                                             });
+    const CGamePacks::FPack pack = isNamed ? CGamePacks::Read(file) : nullptr;
+    const bool isVersion = pack && pack->Header.TitleId == published.TitleId &&
+                           (pack->Header.Flags & CPlugFilePack::kImpostor) == 0 &&
+                           IsOwnLogin(*m_App, pack->Header.AuthorLogin);
+    return isVersion ? pack : nullptr;
+}
+
+// Finds the file of the last version. Returns null if it is not on this computer.
 CMwNodRef<CSystemFid> CGameEditorPacks::FindPackFile(const SExistingPack& published) const
 {
-    const bool isTitle = !published.TitleId.empty();
+    if (!published.TitleId.empty()) { // after FetchLast the known title is the last one, whatever its date says
+        const FTitle title = m_App->FindTitle(CMwId(published.TitleId));
+        CSystemFid* const file = title ? title->Pack.Fid.Get() : nullptr;
+        return file && ReadVersion(published, *file) ? file : nullptr;
+    }
     std::vector<CSystemFid*> files;
     for (const s32 kind : { kSkinsFolder, kMediaFolder })
-        if (!isTitle)
-            std::ranges::copy(UserFolders().ListFids(kind, ClassIdOf<CPlugFilePack>), std::back_inserter(files));
+        std::ranges::copy(UserFolders().ListFids(kind, ClassIdOf<CPlugFilePack>), std::back_inserter(files));
     for (const auto& pack : m_App->Packs.Get())
         if (pack->Fid) files.push_back(&pack->Fid->GetMaster());
-    const CFastStringInt name = GetFileName(published.Name);
     CMwNodRef<CSystemFid> newest;
     u64 date = 0;
     for (CSystemFid* const file : files) {
-        const bool isNamed =
-            isTitle || // its id tells, whatever the file is called
-            std::ranges::any_of(std::array{ u".Pack.Kvz", u".Skin.Pack.Kvz", u".Media.Pack.Kvz" },
-                                [&](const char16_t* ending) { return EqualsNoCase(file->FileName, name + ending); });
-        const CGamePacks::FPack pack = isNamed ? CGamePacks::Read(*file) : nullptr;
-        if (!pack || pack->Header.TitleId != published.TitleId || (pack->Header.Flags & CPlugFilePack::kImpostor) ||
-            !IsOwnLogin(*m_App, pack->Header.AuthorLogin) || pack->Header.CreationDate < date)
-            continue;
+        const CGamePacks::FPack pack = ReadVersion(published, *file);
+        if (!pack || pack->Header.CreationDate < date) continue;
         newest = file;
         date = pack->Header.CreationDate;
     }
     return newest;
 }
 
-// He has written and deleted files since the packs were installed.
+// Files on the disk that were written since the packs were installed take the place of those in the packs.
 void CGameEditorPacks::LookAtDiskFirst()
 {
     for (const auto& pack : m_App->Packs.Get()) {
@@ -52,97 +73,52 @@ void CGameEditorPacks::LookAtDiskFirst()
         for (CSystemFid* const file : pack->ListFids())
             if (file->IsInContainer() && FileExists(file->GetFullFileName())) file->SetLoader(nullptr);
     }
-    const bool isAnyGone =
-        std::ranges::any_of(m_Contents.Extra.Get(), [](auto& entry) { return !entry.File->Exists(); });
-    if (!isAnyGone || !m_FormerPack || GetIsTitlePack() || !m_App->Packs.IsInstalled(*m_FormerPack)) return;
-    // Its file may have gone, too.
-    if (const CGamePacks::FPack pack = CGamePacks::Read(*m_FormerPack)) m_App->Packs.Install(*m_FormerPack, pack);
 }
 
-static CFastStringInt ListNames(std::span<CSystemFid* const> files)
+void CGameEditorPacks::EditExistingPack(const SExistingPack& pack)
 {
-    constexpr size_t kMaxShown = 10;
-    CFastStringInt names;
-    for (const CSystemFid* const file : files.first(std::min(files.size(), kMaxShown))) {
-        CFastStringInt path;
-        file->GetRelativePath(*CSystemEngine::s_Instance->GetUserFolder(), &path);
-        names += u"$<" + path + u"$>\n";
-    }
-    return files.size() > kMaxShown ? names + u"...\n" : names;
-}
-
-CMwRoutine CGameEditorPacks::EditExistingPack(SExistingPack pack)
-{
-    const CMwId title(pack.TitleId);
-    if (title.IsAssigned() && FetchNewer && !co_await FetchNewer(title)) co_return;
-    const CMwNodRef<CSystemFid> file = FindPackFile(pack),
-                                descriptor = title.IsAssigned() ? GetTitleFile(title) : nullptr;
-    LookAtDiskFirst();
-    CFormerPack former;
-    std::vector<CSystemFid*> others;
-    if (file) {
-        const CShownDialog wait(*m_Dialogs, m_Dialogs->DoWaitMessage({ .Message = Translated(u"Please wait...") }));
-        co_await NextFrame(); // which shows that
-        former = CFormerPack(*file, descriptor.Get());
-        others = former.ListOthersHere();
-    }
-    CFastStringInt question;
-    if (!file && !(descriptor && descriptor->Exists()))
-        question =
-            FormatArgs(Translated(u"The files of \"$<%1$>\" are not on this computer.\nBegin it anew?"), { pack.Name });
-    else if (!others.empty())
-        question = FormatArgs(Translated(u"\"$<%1$>\" has come from another computer, with other versions of these "
-                                         u"files:\n%2Go on with yours? To have those, move yours away first."),
-                              { pack.Name, ListNames(others) });
-    if (!question.empty() && !co_await AskConsent(m_Dialogs, { .Message = question })) co_return;
-    if (descriptor && !former.UnpackMissing()) {
-        co_await ShowMessage(m_Dialogs, FormatArgs(Translated(u"Could not unpack \"$<%1$>\"."), { pack.Name }));
-        co_return;
-    }
-    const std::vector<CSystemFid*> files = former.ListFiles();
     ResetPackInfo();
     ExistingPackId = pack.Id;
     m_Contents.Desc.Name = pack.Name;
     m_Contents.Desc.Desc = pack.Comment;
     m_Contents.Desc.Url = pack.Url;
-    m_FormerPack = file;
-    if (!descriptor)
-        for (CSystemFid* const each : files) m_Contents.Extra.Add(each, false, true);
+    const CMwNodRef<CSystemFid> file = pack.TitleId.empty() ? FindPackFile(pack) : nullptr;
+    const CGamePacks::FPack former = file ? CGamePacks::Read(*file) : nullptr;
+    if (former && former->Header.UsageSubDir.empty()) // the pack of a skin does not tell which file it was made of
+        for (const auto& [path, packed] : ListFilesOf(*former))
+            m_Contents.Extra.Add(CSystemEngine::s_Instance->GetUserFolder()->GetFidByPath(path), false, true);
     m_Stored = { m_Contents.Desc, m_Contents.Extra };
-    if (descriptor) SetTitleById(title);
-    if (descriptor && !files.empty()) {
-        AddContent(*m_App, files); // maps know their blocks by name
-        co_await ListContents();
-        for (CSystemFid* const each : files) // what only a folder has brought at the other computer
-            if (!m_Contents.OfTitle.Holds(*each) && !m_Needed.Holds(*each)) m_Contents.Extra.Add(each, false, true);
-        if (UpdateTitleDescription() && others.empty()) NoteFilesAreHere(*file, *descriptor);
-    }
+    if (!pack.TitleId.empty()) SetTitleById(CMwId(pack.TitleId));
     SetControlText(FindControl("CardOk"), Translated(u"Update"));
-    if (!descriptor && file && std::ranges::find(files, file.Get()) != files.end())
-        PackInfo_EditContents(); // he sees that it is made of the old pack, not of the file that he works on
-    else
-        ShowFrames({ "FramePackInfo" });
+    ShowFrames({ "FramePackInfo" });
 }
 
-// For all others, a new pack with the name of one that he has published is that one.
-CMwRoutineOf<bool> CGameEditorPacks::MayReplace(CMwNodRef<CSystemFid> file)
+static CFastStringInt ListNames(std::span<const CFastStringInt> paths)
 {
-    // One that he has cancelled may have got there.
-    if (!m_AreExistingKnown && !co_await AskForExistingPacks()) co_return false;
-    const SDrovaTitleDesc& desc = m_Contents.Desc;
-    const auto same = std::ranges::find_if(m_Existing, [&](const SExistingPack& pack) {
-        return pack.TitleId == desc.Id.GetText(true) &&
-               (desc.Id.IsAssigned() || EqualsNoCase(GetFileName(pack.Name), GetFileName(desc.Name)));
-    });
-    if (ExistingPackId.empty() && same != m_Existing.end()) {
-        const CFastStringInt question =
-            FormatArgs(Translated(u"You have already published \"$<%1$>\".\nReplace it?"), { same->Name });
-        if (!co_await AskConsent(m_Dialogs, { .Message = question, .Yes = u"Overwrite", .No = u"Cancel" }))
-            co_return false;
-        ExistingPackId = same->Id;
-        m_FormerPack = FindPackFile(*same);
-        SetControlText(FindControl("CardOk"), Translated(u"Update"));
-        co_await ListContents(); // none of them is from another pack now
-    }
-    co_return IsFormerVersion(*file) || co_await MayOverwrite(m_Dialogs, file, file->FileName);
+    constexpr size_t kMaxShown = 10;
+    CFastStringInt names;
+    for (const CFastStringInt& path : paths.first(std::min(paths.size(), kMaxShown))) names += u"$<" + path + u"$>\n";
+    return paths.size() > kMaxShown ? names + u"...\n" : names;
+}
+
+// Asks the author before a published pack is replaced, if files would be lost with it: it may have been made of other
+// files, perhaps on another computer.
+CMwRoutineOf<bool> CGameEditorPacks::MayReplace(const SExistingPack& published, const CPackFiles& files)
+{
+    const bool isLastHere = published.TitleId.empty() || !FetchLast || co_await FetchLast(CMwId(published.TitleId));
+    const CMwNodRef<CSystemFid> former = isLastHere ? FindPackFile(published) : nullptr;
+    const std::vector<CFastStringInt> lost = former ? files.ListLosses(*former) : std::vector<CFastStringInt>();
+    CFastStringInt question;
+    if (!former)
+        question = FormatArgs(Translated(u"\"$<%1$>\", as you have published it last, could not be found.\n"
+                                         u"Replace it?"),
+                              { published.Name });
+    else if (!lost.empty())
+        question = FormatArgs(Translated(u"\"$<%1$>\", as you have published it last, has other versions of "
+                                         u"these files, or it alone has them:\n%2Replace it?"),
+                              { published.Name, ListNames(lost) });
+    else if (ExistingPackId.empty())
+        question = FormatArgs(Translated(u"You have already published \"$<%1$>\".\nReplace it?"), { published.Name });
+    co_return question.empty() ||
+        co_await AskConsent(m_Dialogs, { .Message = question, .Yes = u"Overwrite", .No = u"Cancel" });
 }

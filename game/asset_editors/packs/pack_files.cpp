@@ -2,11 +2,16 @@
 
 #include "core/class_registry.h"
 #include "core/text/format.h"
+#include "game/application/maps/load.h"
+#include "game/titles/packs.h"
 #include "game/user_folders.h"
+#include "platform/files.h"
 #include "platform/text.h"
 #include "plug/container/file_zip.h"
 #include "system/engine.h"
 #include "system/paths.h"
+
+#include <algorithm>
 
 static constexpr s32 kTemporaryFolder = 29; // of the user: game/user_folders.h
 
@@ -29,15 +34,25 @@ static CFastStringInt GetFreeName(std::u16string_view name)
     return WidenLatin1(Format("%u", ++s_Count)) + CFastStringInt(name);
 }
 
+std::map<CFastStringInt, CSystemFid*> ListFilesOf(CPlugFilePack& pack)
+{
+    std::map<CFastStringInt, CSystemFid*> files;
+    CSystemFids* const folder = CSystemEngine::s_Instance->CreateFolderByPath(u":temp:\\" + GetFreeName(u"\\"));
+    if (!pack.Install(folder, false)) return files;
+    for (CSystemFid* const file : pack.ListFids())
+        if (CFastStringInt path; file->GetRelativePath(*folder, &path)) files.emplace(path, file);
+    return files;
+}
+
 CPassingFile::CPassingFile(std::u16string_view name)
     : File(CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFidByPath(
           CFastStringInt(UserFolders().GetPath(kTemporaryFolder)) + GetFreeName(name)))
 {
 }
 
-void CPackFiles::AddAsItIs(CSystemFid& file, const CFastStringInt& name)
+void CPackFiles::AddAsItIs(CSystemFid& file, const CFastStringInt& name, u64 date)
 {
-    if (m_Names.insert(FoldCase(name)).second) m_Files.push_back({ &file, name });
+    if (m_Places.emplace(FoldCase(name), m_Files.size()).second) m_Files.push_back({ &file, name, date });
 }
 
 bool CPackFiles::AddContent(std::span<const u8> content, const CFastStringInt& name)
@@ -48,7 +63,7 @@ bool CPackFiles::AddContent(std::span<const u8> content, const CFastStringInt& n
     return true;
 }
 
-bool CPackFiles::AddFilesOf(CSystemFid& archive, u32 depth)
+bool CPackFiles::AddFilesOf(CSystemFid& archive, u32 depth, u64 date)
 {
     const CMwNodRef<CMwNod> nod(CreateNodByClassId(archive.GetContentClassId()));
     const CMwNodRef<CPlugFileFidContainer> container = static_cast<CPlugFileFidContainer*>(nod.Get());
@@ -59,8 +74,8 @@ bool CPackFiles::AddFilesOf(CSystemFid& archive, u32 depth)
         CFastStringInt name;
         if (Is(*file, ClassIdOf<CGamePlayerProfile>) || !file->GetRelativePath(*folder, &name)) continue;
         if (depth == 0 || !Is(*file, ClassIdOf<CPlugFileFidContainer>))
-            AddAsItIs(*file, name);
-        else if (!AddFilesOf(*file, depth - 1))
+            AddAsItIs(*file, name, date);
+        else if (!AddFilesOf(*file, depth - 1, date))
             return false;
     }
     return true;
@@ -69,23 +84,50 @@ bool CPackFiles::AddFilesOf(CSystemFid& archive, u32 depth)
 bool CPackFiles::Add(CSystemFid& file, const CFastStringInt& name, bool opensArchives)
 {
     if (!file.Exists()) return false;
-    if (opensArchives && Is(file, ClassIdOf<CPlugFileFidContainer>)) return AddFilesOf(file, 1);
+    const u64 date = GetFileStatus(file.GetFullFileName()).LastWriteTime;
+    if (opensArchives && Is(file, ClassIdOf<CPlugFileFidContainer>)) return AddFilesOf(file, 1, date);
     if (!Is(file, ClassIdOf<CPlugFileZip>)) {
-        AddAsItIs(file, name);
+        AddAsItIs(file, name, date);
         return true;
     }
     CPackFiles files;
     const CMwNodRef<CPlugFileZip> zip = new CPlugFileZip;
     CSystemFid& target = *m_Made.emplace_back(std::make_unique<CPassingFile>(u"archive.zip"))->File;
     if (!files.AddFilesOf(file, 0) || !files.Write(*zip, target)) return false;
-    AddAsItIs(target, name);
+    AddAsItIs(target, name, date);
     return true;
+}
+
+// Two archives of the same files differ in the dates of packing, so their files are compared.
+static bool HaveSameContent(CSystemFid& one, CSystemFid& other)
+{
+    if (!Is(one, ClassIdOf<CPlugFileZip>))
+        return one.GetSize() == other.GetSize() && ComputeFileDigest(one) == ComputeFileDigest(other);
+    const auto a = CZipReader::Open(one.OpenForReading()), b = CZipReader::Open(other.OpenForReading());
+    return a && b && std::ranges::equal(a->GetEntries(), b->GetEntries(), [&](const auto& first, const auto& second) {
+               return first.Path == second.Path && a->Unpack(first) == b->Unpack(second);
+           });
+}
+
+std::vector<CFastStringInt> CPackFiles::ListLosses(CSystemFid& former) const
+{
+    std::vector<CFastStringInt> losses;
+    const CGamePacks::FPack pack = CGamePacks::Read(former);
+    if (!pack) return losses;
+    // A pack from the online storage may have been made on another computer: the dates of the files here tell nothing.
+    const u64 date = IsFromStorage(former, *pack) ? kNow : pack->Header.CreationDate;
+    for (const auto& [name, packed] : ListFilesOf(*pack)) {
+        const auto place = m_Places.find(FoldCase(name));
+        const SFile* const here = place == m_Places.end() ? nullptr : &m_Files[place->second];
+        if (!here || (here->Date < date && !HaveSameContent(*packed, *here->Source))) losses.push_back(name);
+    }
+    return losses;
 }
 
 bool CPackFiles::Write(CPlugFileFidContainer& pack, CSystemFid& target, const FIsWanted& isWanted) const
 {
     if (!pack.OpenForWriting(target)) return false;
-    for (const auto& [source, name] : m_Files)
-        if ((!isWanted || isWanted(*source)) && !pack.AddFile(*source, name)) return false;
+    for (const SFile& file : m_Files)
+        if ((!isWanted || isWanted(*file.Source)) && !pack.AddFile(*file.Source, file.Name)) return false;
     return pack.CloseWriting();
 }

@@ -34,7 +34,7 @@ CMwRoutine EditPacks(CGameDrovaSphere& app)
     SetUpPageGrid(FindNamed<CGameControlGridCard>(card.Get(), CGameEditorPacks::kGrid), CGameEditorPacks::GetCardStyle);
     menus->ShowPageFrame(card.Get());
     const CMwNodRef<CGameEditorPacks> editor = new CGameEditorPacks(app);
-    editor->FetchNewer = [&app](CMwId title) { return FetchPackOfOtherComputer(app, title); };
+    editor->FetchLast = [&app](CMwId title) { return FetchPackOfOtherComputer(app, title); };
     FTitle title = co_await editor->MenuCreatePack(card.Get());
     app.PendingTitle = title;
     if (title && co_await LoadAndSetupDrovaTitle(app, title)) menus->CurrentPage = EMenuPage::Home;

@@ -119,12 +119,6 @@ struct PackEditor : CWebGame {
         button->OnAction();
         for (int i = 0; i < 5; ++i) Step();
     }
-    void ChooseExisting(const char* answer)
-    {
-        ChooseExisting();
-        ASSERT_TRUE(Press(answer));
-        for (int i = 0; i < 5; ++i) Step();
-    }
     void ComeBackNextDay()
     {
         Editing = {};
@@ -164,6 +158,18 @@ struct PackEditor : CWebGame {
         Press("ButtonOk");
         Step();
         return message;
+    }
+    // What he is asked first. He thinks better of it.
+    std::string GiveUpCreation()
+    {
+        FindControlByName(GetCard(), "CardOk")->OnAction();
+        FramesUntil([&] { return Step(), FindControlByName(Dialogs->Dialogs->GetCurrentFrame(), "ButtonNo"); });
+        const std::string question = GetMessage();
+        Server.TakeAsked();
+        Press("ButtonNo");
+        for (int i = 0; i < 100; ++i) Step();
+        EXPECT_TRUE(Server.TakeAsked().empty());
+        return question;
     }
     bool IsInstalled(const CFastStringInt& path)
     {
@@ -232,6 +238,13 @@ TEST_F(PackEditor, MakesPacksOfSkinsBesideThem)
     EXPECT_EQ(Create(), "Pack successfully registered");
     EXPECT_EQ(List(u"Packs\\Blue.Pack.Kvz"), "Skins\\Horns\\a.txt Skins\\Vehicles\\Car\\Blue.zip ");
     EXPECT_TRUE(IsInstalled(u"Packs\\Blue.Pack.Kvz"));
+
+    AddFile(u"Skins\\Horns\\", u"a.txt"); // by mistake
+    ASSERT_TRUE(GetUserFile(u"Skins\\Horns\\a.txt").DeleteOnDisk(true));
+    AddFile(u"Skins\\Vehicles\\Car\\", u"Blue.zip");
+    WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Sky"));
+    EXPECT_TRUE(Create().starts_with("Pack successfully registered\n"));
+    EXPECT_EQ(List(u"Skins\\Vehicles\\Car\\Sky.Skin.Pack.Kvz"), "Icon.txt ");
 }
 
 TEST_F(PackEditor, KeepsTheOldPackWhenTheNewOneIsRefused)
@@ -317,15 +330,21 @@ TEST_F(PackEditor, UpdatesPacksOfTheAccount)
 {
     ASSERT_EQ(Grid->GetItemCount(), 1u);
     ChooseExisting();
-    ASSERT_TRUE(Press("ButtonYes")); // its files are elsewhere
-    for (int i = 0; i < 5; ++i) Step();
     EXPECT_EQ(Member<CFastStringInt>(GetEditor(), "PackInfo_PackName"), u"Old skins");
     Files.Disk.Write("user/Maps/a.txt", "x");
     AddFile(u"Maps\\", u"a.txt");
-    EXPECT_EQ(Create(), "Pack successfully registered");
+    EXPECT_EQ(GiveUpCreation(), "\"$<Old skins$>\", as you have published it last, could not be found.\nReplace it?");
+    EXPECT_EQ(Create(true), "Pack successfully registered");
     const auto asked = Server.TakeAsked();
     ASSERT_FALSE(asked.empty());
     EXPECT_NE(asked[0].Body.find("<i>7</i>"), std::string::npos) << asked[0].Body;
+
+    AddFile(u"Maps\\", u"a.txt");
+    WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"New maps"));
+    FindControlByName(GetCard(), "CardOk")->OnAction();
+    FramesUntil([&] { return Step(), Press("ButtonAbort"); });
+    for (int i = 0; i < 100; ++i) Step();
+    EXPECT_TRUE(Server.TakeAsked().empty()) << "the author has cancelled it";
 }
 
 // A file more, and not alone: also when the disk has lost some, or he works at another computer.
@@ -338,16 +357,12 @@ TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
     };
     Server.Answers["GetCreditedPackages"] = "<c><p><i><i>7</i><n>Cup</n></i></p></c>";
     open();
-    EXPECT_EQ(GetMessage(), "The files of \"$<Cup$>\" are not on this computer.\nBegin it anew?");
-    ASSERT_TRUE(Press("ButtonYes"));
-    for (int i = 0; i < 5; ++i) Step();
     AddFile(u"Maps\\", u"a.txt");
     AddFile(u"Maps\\", u"b.txt");
-    EXPECT_EQ(Create(), "Pack successfully registered");
+    EXPECT_EQ(Create(true), "Pack successfully registered");
     ASSERT_TRUE(GetUserFile(u"Maps\\b.txt").DeleteOnDisk(true));
     Files.Disk.Write("user/Maps/a.txt", "newer");
     open();
-    EXPECT_FALSE(Dialogs->IsDialogShown()) << "nothing is lost: " << GetMessage();
     AddFile(u"Maps\\", u"c.txt");
     EXPECT_EQ(Create(), "Pack successfully registered");
     EXPECT_EQ(List(u"Packs\\Cup.Pack.Kvz"), "Maps\\a.txt Maps\\b.txt Maps\\c.txt ");
@@ -357,7 +372,6 @@ TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
     ASSERT_TRUE(GetUserFile(u"Maps\\c.txt").DeleteOnDisk(true));
     ComeBackNextDay();
     Files.Disk.Write("user/Maps/b.txt", "b is new");
-    ASSERT_TRUE(GetUserFile(u"Maps\\a.txt").DeleteOnDisk(true));
     ChooseExisting();
     Files.Disk.Write("user/Maps/c.txt", "c is new");
     EXPECT_EQ(Create(), "Pack successfully registered");
@@ -372,13 +386,10 @@ TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
     SetFileLastWriteTime(GetUserFile(u"Maps\\a.txt").GetFullFileName(),
                          Read(u"Packs\\Cup.Pack.Kvz")->Header.CreationDate - 1);
     open();
-    EXPECT_NE(GetMessage().find("other versions of these files:\n$<Maps\\a.txt$>\n"), std::string::npos)
-        << GetMessage();
-    ASSERT_TRUE(Press("ButtonNo"));
-    for (int i = 0; i < 5; ++i) Step();
+    const std::string question = GiveUpCreation();
+    EXPECT_NE(question.find("has them:\n$<Maps\\a.txt$>\nReplace it?"), question.npos) << question;
     ASSERT_TRUE(GetUserFile(u"Maps\\a.txt").DeleteOnDisk(true));
     open();
-    EXPECT_FALSE(Dialogs->IsDialogShown()) << GetMessage();
     EXPECT_EQ(Create(), "Pack successfully registered");
     EXPECT_EQ(ReadText(u"Packs\\Cup.Pack.Kvz", u"Maps\\a.txt"), "newer");
 
@@ -391,45 +402,6 @@ TEST_F(PackEditor, UpdatesAPackWithAllThatItHolds)
     AddFile(u"Maps\\", u"c.txt");
     const std::string contents = ToUtf8(Member<CFastStringInt>(GetEditor(), "Contents_Contents"));
     EXPECT_NE(contents.find("Missing files:\n$<Maps\\a.txt$>"), std::string::npos) << contents;
-}
-
-TEST_F(PackEditor, UpdatesASkinAsItsAuthorHasItNow)
-{
-    const CFastStringInt folder = u"Skins\\Vehicles\\Car\\";
-    const auto paint = [&](const CFastStringInt& skin, const char* text) {
-        CPlugFileZip zip;
-        Files.Disk.Write(std::string("user/Tmp/") + text, text);
-        EXPECT_TRUE(zip.OpenForWriting(GetUserFile(folder + skin)) &&
-                    zip.AddFile(GetUserFile(u"Tmp\\" + Widen(text)), Widen(text)) && zip.CloseWriting());
-    };
-    Server.Answers["GetCreditedPackages"] = "<c/>";
-    ComeBackNextDay();
-    for (const CFastStringInt name : { u"Cup-1.2", u"My golden car" }) { // the second one is not that of its file
-        SCOPED_TRACE(ToUtf8(name));
-        const CFastStringInt pack = folder + name + u".Skin.Pack.Kvz";
-        paint(u"Cup-1.2.zip", "Old.txt");
-        Files.Disk.Write("user/Skins/Vehicles/Car/Cup-1.2.dds", "of its painter");
-        AddFile(folder, u"Cup-1.2.zip");
-        EXPECT_EQ(Member<CFastStringInt>(GetEditor(), "PackInfo_PackName"), u"Cup-1.2");
-        WriteMember(GetEditor(), "PackInfo_PackName", name);
-        Server.Answers["GetCreditedPackages"] = "<c><p><i><i>7</i><n>" + ToUtf8(name) + "</n></i></p></c>";
-        EXPECT_EQ(Create(), "Pack successfully registered");
-        paint(u"Cup-1.2.zip", "New.txt");
-        ComeBackNextDay();
-        ChooseExisting();
-        if (name == u"My golden car") {
-            const auto contents = Member<CFastStringInt>(GetEditor(), "Contents_Contents");
-            EXPECT_NE(contents.find(pack), contents.npos) << "he sees that it would be packed from that";
-            AddFile(folder, u"Cup-1.2.zip");
-        }
-        EXPECT_EQ(Create(), "Pack successfully registered");
-        EXPECT_EQ(List(pack), "New.txt ");
-        ASSERT_TRUE(GetUserFile(folder + u"Cup-1.2.zip").DeleteOnDisk(true));
-        ComeBackNextDay();
-        ChooseExisting();
-        EXPECT_EQ(Create(), "Pack successfully registered");
-        EXPECT_EQ(List(pack), "New.txt ") << "it is all that he has";
-    }
 }
 
 // For all others there is one of each name.
@@ -500,18 +472,13 @@ TEST_F(PackEditor, AsksBeforeATitleBeginsAnewOnAnotherComputer)
     Editing = {};
     Open();
     ASSERT_EQ(Grid->GetItemCount(), 1u);
-    for (const char* const answer : { "ButtonNo", "ButtonYes" }) {
-        ChooseExisting(answer);
-        EXPECT_EQ(Member<bool>(GetEditor(), "PackInfo_IsTitlePack"), answer == std::string("ButtonYes"));
-    }
-    FindControlByName(GetCard(), "CardCreateNew")->OnAction();
-    for (int i = 0; i < 5; ++i) Step();
-    FindControlByName(Grid->GetCard(0), "ButtonSelection")->OnAction();
-    for (int i = 0; i < 5; ++i) Step();
-    EXPECT_FALSE(Dialogs->IsDialogShown()) << "its folder is here now";
+    ChooseExisting();
+    EXPECT_TRUE(Member<bool>(GetEditor(), "PackInfo_IsTitlePack"));
+    const std::string question = GiveUpCreation();
+    EXPECT_NE(question.find("could not be found"), question.npos) << question;
 }
 
-// Whatever he writes in: two titles are two, and both go on where there is nothing but their packs.
+// Whatever he writes in: two titles are two.
 TEST_F(PackEditor, MakesTitlesInAllLanguages)
 {
     const CFastStringInt names[] = { u"\u8d5b\u8f66", u"\u8dd1\u9177", u"\u0413\u043e\u043d" };
@@ -547,19 +514,6 @@ TEST_F(PackEditor, MakesTitlesInAllLanguages)
         for (int i = 0; i < 5; ++i) Step();
         Do("PackInfo_EditTitle");
     }
-
-    Editing = {};
-    for (const CFastStringInt& id : ids)
-        for (const CFastStringInt& path :
-             { u"Packs\\" + id + u"\\DrovaSphereTitle.xml", u"Packs\\" + id + u"\\Logos.png",
-               u"Scripts\\Modes\\" + id + u".Script.txt" })
-            ASSERT_TRUE(GetUserFile(path).DeleteOnDisk(true)) << ToUtf8(path);
-    ComeBackNextDay();
-    const std::string before = List(u"Packs\\" + names[0] + u".Title.Pack.Kvz");
-    ChooseExisting();
-    EXPECT_EQ(Create(), "Pack successfully registered");
-    EXPECT_EQ(List(u"Packs\\" + names[0] + u".Title.Pack.Kvz"), before);
-    EXPECT_NE(before.find("Script.txt"), std::string::npos);
 }
 
 TEST_F(PackEditor, FindsABegunTitleByWhatItIsCalled)
@@ -580,132 +534,33 @@ TEST_F(PackEditor, FindsABegunTitleByWhatItIsCalled)
     }
 }
 
-// His first computer has the files of before: what he has mended at the second one comes there as the title's pack.
-TEST_F(PackEditor, GoesOnWithATitleAtTwoComputers)
-{
-    const auto moveTo = [&](const char* to, const char* from) {
-        Editing = {};
-        Platform->Packs.UninstallAll();
-        std::filesystem::rename(Files.Disk.Host / "user", Files.Disk.Host / from);
-        if (std::filesystem::exists(Files.Disk.Host / to))
-            std::filesystem::rename(Files.Disk.Host / to, Files.Disk.Host / "user");
-        else
-            CreateUserFolders();
-    };
-    const CFastStringInt names[] = { u"\u8d5b\u8f66", u"\u0413\u043e\u043d\u043a\u0438" };
-    for (const CFastStringInt& name : names) {
-        SCOPED_TRACE(ToUtf8(name));
-        const CFastStringInt packName = name + u".Title.Pack.Kvz";
-        const std::string mode = "user/Scripts/Modes/" + ToUtf8(name) + ".Script.txt";
-        const auto fetch = [&](const char* from) { // as the game does for the title's station
-            const std::string pack = Files.Disk.Read(from + ("/Packs/" + ToUtf8(packName)));
-            Files.Disk.Write("user/Packs/Fetched.Pack.Kvz", pack);
-            const SSha256 sum = Read(u"Packs\\Fetched.Pack.Kvz")->Checksum;
-            ASSERT_TRUE(GetUserFile(u"Packs\\Fetched.Pack.Kvz").DeleteOnDisk(true));
-            GetUserFile(u"Packs\\" + Widen(ChecksumToHex(sum)) + u".Pack.Kvz");
-            Files.Disk.Write("user/Packs/" + ChecksumToHex(sum) + ".Pack.Kvz", pack);
-        };
-        Files.Disk.Write(mode, "first");
-        for (const char* const file :
-             { "Extra/Deep/a.txt", "Extra/Scripts/Libs/c.txt", "Extra/Media/Images/w.tga", "Mine/d.txt" })
-            Files.Disk.Write(std::string("user/") + file, "first");
-        WriteMember(GetEditor(), "PackInfo_PackName", name);
-        Do("PackInfo_EditTitle");
-        const std::string id = ToUtf8(Dialogs->String) + "@ada";
-        Files.Disk.Write("user/Packs/" + id + "/DrovaSphereTitle.xml",
-                         R"(<drovasphere_title><files><file name="Mine\d.txt"/></files>
-                            <folders><folder name="Extra"/></folders></drovasphere_title>)");
-        ASSERT_TRUE(Press("ButtonOk"));
-        Choose("TitleSolo_ChooseMode", u"Modes\\", name + u".Script.txt");
-        Server.Answers["GetCreditedPackages"] =
-            "<c><p><i><i>8</i><t>" + id + "</t><n>" + ToUtf8(name) + "</n></i></p></c>";
-        EXPECT_EQ(Create(), "Pack successfully registered");
-        std::string all = List(u"Packs\\" + packName);
-
-        moveTo("second", "first");
-        fetch("first");
-        Files.Disk.Write("user/Extra/Scripts/Libs/c.txt", "first"); // he has brought it along
-        for (int day = 0; day < 2; ++day) { // on the first one he only looks, and closes the window
-            ComeBackNextDay();
-            ChooseExisting();
-        }
-        EXPECT_EQ(Files.Disk.Read(mode), "first");
-        EXPECT_EQ(Files.Disk.Read("user/Mine/d.txt"), "first");
-        EXPECT_FALSE(std::filesystem::exists(Files.Disk.Host / "user/Scripts/Libs/c.txt"));
-        const bool isAdded = name == names[1]; // to a folder that the title wants as a whole
-        const std::string mended = isAdded ? "user/Extra/b.txt" : mode;
-        Files.Disk.Write(mended, "mended");
-        Files.Disk.Write("user/Mine/d.txt", "mended");
-        Files.Disk.Write("user/Media/Images/w.tga", "mended"); // where the game looks for it
-        Server.TakeAsked();
-        EXPECT_EQ(Create(), "Pack successfully registered");
-        EXPECT_NE(Server.TakeAsked()[0].Body.find("<i>8</i>"), std::string::npos);
-        if (isAdded) all = "b.txt " + all;
-        EXPECT_EQ(List(u"Packs\\" + packName), all);
-
-        moveTo("first", "second");
-        ComeBackNextDay();
-        ChooseExisting(); // the game has not fetched that so far
-        WriteMember(GetEditor(), "PackInfo_Comment", CFastStringInt(u"Fast"));
-        FindControlByName(GetCard(), "CardBack")->OnAction();
-        for (int i = 0; i < 5; ++i) Step();
-        fetch("second");
-        ComeBackNextDay();
-        ChooseExisting();
-        EXPECT_NE(GetMessage().find("another computer"), std::string::npos) << GetMessage();
-        EXPECT_NE(GetMessage().find("Extra\\Media\\Images\\w.tga"), std::string::npos) << GetMessage();
-        EXPECT_TRUE(FindControlByName(Dialogs->Dialogs->GetCurrentFrame(), "ButtonNo")->HasFocus());
-        ASSERT_TRUE(Press("ButtonNo"));
-        for (int i = 0; i < 5; ++i) Step();
-        EXPECT_FALSE(Member<bool>(GetEditor(), "PackInfo_IsTitlePack"));
-        for (const std::string& file :
-             { mode, std::string("user/Mine/d.txt"), std::string("user/Extra/Media/Images/w.tga") }) {
-            EXPECT_EQ(Files.Disk.Read(file), "first") << "nobody has touched it";
-            std::filesystem::remove(Files.Disk.Host / file);
-        }
-        std::filesystem::remove(Files.Disk.Host / ("user/Packs/" + id + "/DrovaSphereTitle.xml"));
-        ComeBackNextDay();
-        ChooseExisting();
-        EXPECT_FALSE(Dialogs->IsDialogShown()) << GetMessage();
-        EXPECT_EQ(Files.Disk.Read("user/Mine/d.txt"), "mended");
-        EXPECT_EQ(Files.Disk.Read(mended), "mended");
-        EXPECT_EQ(Create(), "Pack successfully registered");
-        EXPECT_EQ(List(u"Packs\\" + packName), all);
-        EXPECT_EQ(ReadText(u"Packs\\" + packName, u"Media\\Images\\w.tga"), "mended");
-        ComeBackNextDay();
-        ChooseExisting();
-        EXPECT_FALSE(Dialogs->IsDialogShown()) << GetMessage();
-        ComeBackNextDay();
-        std::filesystem::remove_all(Files.Disk.Host / "second");
-    }
-}
-
-// At home again he opens the editor first: the title that others play is newer than the one here.
-TEST_F(PackEditor, FetchesWhatAnotherComputerHasPublished)
+// He works at two computers, and comes back to files that are older than what he has published, or are not there.
+TEST_F(PackEditor, AsksBeforeATitleLosesWhatAnotherComputerHasPublished)
 {
     static_cast<CGameCtnNetwork&>(*Platform->Network).Downloads->MountPack = [this](CSystemFid& file) {
         return Platform->MountPack(file);
     };
-    Platform->Game.IsConnectedToMasterServer = true;
-    const char* const pack = "user/Packs/Foo.Title.Pack.Kvz";
-    const auto publish = [&](const char* text) {
+    const auto write = [&](const char* text) {
+        CPlugFileZip zip;
         Files.Disk.Write("user/Maps/a.txt", text);
-        AddFile(u"Maps\\", u"a.txt");
-        EXPECT_EQ(Create(true), "Pack successfully registered");
-        return Files.Disk.Read(pack);
+        ASSERT_TRUE(zip.OpenForWriting(GetUserFile(u"Maps\\b.zip")) &&
+                    zip.AddFile(GetUserFile(u"Maps\\a.txt"), u"a.txt") && zip.CloseWriting());
+    };
+    const auto publish = [&](const char* text) {
+        write(text);
+        EXPECT_EQ(Create(), "Pack successfully registered");
     };
     WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Foo"));
     Do("PackInfo_EditTitle");
     ASSERT_TRUE(Press("ButtonOk"));
+    write("old");
+    for (const char16_t* const name : { u"a.txt", u"b.zip" }) AddFile(u"Maps\\", name);
     Server.Answers["GetCreditedPackages"] = "<c><p><i><i>8</i><t>Foo@ada</t><n>Foo</n></i></p></c>";
-    const std::string old = publish("old");
-    const auto date = std::filesystem::last_write_time(Files.Disk.Host / "user/Packs/Foo@ada/DrovaSphereTitle.xml");
-    ChooseExisting();
-    Server.Files["/Foo"] = publish("new");
+    publish("new");
+    Server.Files["/Foo"] = Files.Disk.Read("user/Packs/Foo.Title.Pack.Kvz");
     const SSha256 last = Read(u"Packs\\Foo.Title.Pack.Kvz")->Checksum;
-    Files.Disk.Write(pack, old);
-    Files.Disk.Write("user/Maps/a.txt", "old");
-    std::filesystem::last_write_time(Files.Disk.Host / "user/Packs/Foo@ada/DrovaSphereTitle.xml", date);
+    ChooseExisting();
+    publish("old"); // its date is later, because the clock of the other computer is slow
 
     Server.Answers["UpdateDrovaSphereStationInfos"] = "<c><h>" + ChecksumToHex(last) + "</h><o>1</o></c>";
     Server.Answers["GetPackageUpdateUrl"] = "<c><u><i><u>" + GetUrl("/Foo") + "</u><n>1</n></i></u></c>";
@@ -714,41 +569,20 @@ TEST_F(PackEditor, FetchesWhatAnotherComputerHasPublished)
     ComeBackNextDay();
     Platform->DrovaTitles.clear();
     AddTitlesFromPacks(*Platform);
-    const std::filesystem::path user = Files.Disk.Host / "user";
-    const auto editSettings = [&] {
-        std::filesystem::last_write_time(user / "Packs/Foo@ada/DrovaSphereTitle.xml",
-                                         std::filesystem::file_time_type::clock::now());
+    const auto ask = [&] {
+        ChooseExisting();
+        const std::string question = GiveUpCreation();
+        EXPECT_NE(question.find("has them:\n$<Maps\\a.txt$>\n$<Maps\\b.zip$>\nReplace it?"), question.npos) << question;
     };
-    for (int i = 0; i < 2; ++i) { // also when he has changed the title's settings by hand since
-        ChooseExisting();
-        FramesUntil([&] { return Step(), GetMessage().find("another computer") != std::string::npos; });
-        EXPECT_NE(GetMessage().find("Maps\\a.txt"), std::string::npos) << GetMessage();
-        ASSERT_TRUE(Press("ButtonNo"));
-        for (int j = 0; j < 5; ++j) Step();
-        editSettings();
-    }
-    ASSERT_TRUE(GetUserFile(u"Maps\\a.txt").DeleteOnDisk(true)); // as it advises
-    ChooseExisting();
-    FramesUntil([&] { return Step(), Member<bool>(GetEditor(), "PackInfo_IsTitlePack"); });
-    EXPECT_EQ(Files.Disk.Read("user/Maps/a.txt"), "new");
-
-    // What he deletes from now on stays deleted, also when he has published it here, and has a new disk.
-    for (const bool isOwn : { false, true }) {
-        if (isOwn) {
-            publish("newest");
-            std::filesystem::last_write_time(Files.Disk.Host / pack, std::filesystem::file_time_type::clock::now());
-        }
-        ASSERT_TRUE(GetUserFile(u"Maps\\a.txt").DeleteOnDisk(true));
-        editSettings();
-        ComeBackNextDay();
-        ChooseExisting();
-        FramesUntil([&] { return Step(), Member<bool>(GetEditor(), "PackInfo_IsTitlePack"); });
-        EXPECT_FALSE(GetUserFile(u"Maps\\a.txt").Exists()) << isOwn;
-    }
+    ask();
+    for (const char16_t* const name : { u"a.txt", u"b.zip" })
+        ASSERT_TRUE(GetUserFile(u"Maps\\" + CFastStringInt(name)).DeleteOnDisk(true));
+    ask();
+    write("new");
+    EXPECT_EQ(Create(), "Pack successfully registered") << "he has fetched them";
 }
 
-// There is nothing but its pack: all of it is in the next one, too.
-TEST_F(PackEditor, GoesOnWithAllOfATitleAtAFreshComputer)
+TEST_F(PackEditor, PacksWhatTheFilesOfATitleNeed)
 {
     CMwEngineMain engines;
     engines.RegisterEngine(std::make_unique<CScriptEngine>());
@@ -776,30 +610,10 @@ TEST_F(PackEditor, GoesOnWithAllOfATitleAtAFreshComputer)
     ASSERT_TRUE(Press("ButtonOk"));
     Choose("TitleSolo_ChooseMode", u"Modes\\", u"Race.Script.txt");
     Choose("TitleSolo_ChooseCampaignName", u"Foo\\", u"");
-    Server.Answers["GetCreditedPackages"] = "<c><p><i><i>8</i><t>Foo@ada</t><n>Foo</n></i></p></c>";
     EXPECT_EQ(Create(), "Pack successfully registered");
-    const std::string all = List(u"Packs\\Foo.Title.Pack.Kvz");
-
-    Editing = {};
-    for (const char* const folder : { "Blocks", "Maps", "Scripts", "Work", "Packs/Foo@ada" })
-        std::filesystem::remove_all(Files.Disk.Host / "user" / folder);
-    Platform->GlobalCatalog->Chapters.clear();
-    ComeBackNextDay();
-    ChooseExisting();
-    for (const auto& each : MapInfoCache().GetInfos())
-        EXPECT_TRUE(each->IsFolder() || (each->GetFid() && each->GetFid()->Exists())) << ToUtf8(each->Name);
-    EXPECT_EQ(Create(), "Pack successfully registered");
-    EXPECT_EQ(List(u"Packs\\Foo.Title.Pack.Kvz"), all);
-
-    // He tidies up while the editor shows them.
-    ChooseExisting();
-    Do("PackInfo_EditContents");
-    for (const CFastStringInt path :
-         { u"Scripts\\Libs\\Later.Script.txt", u"Maps\\C.Map.Kvz", u"Maps\\Foo\\White\\B.Map.Kvz" })
-        ASSERT_TRUE(GetUserFile(path).DeleteOnDisk(true));
-    EXPECT_TRUE(Create().starts_with("Pack successfully registered\n")) << "he is told what is left out";
     EXPECT_EQ(List(u"Packs\\Foo.Title.Pack.Kvz"),
-              "Blocks\\Hut.Block.Kvz DrovaSphereTitle.xml Foo@ada.Campaign.Kvz Maps\\Foo\\White\\A.Map.Kvz "
+              "Blocks\\Hut.Block.Kvz DrovaSphereTitle.xml Foo@ada.Campaign.Kvz Maps\\C.Map.Kvz "
+              "Maps\\Foo\\White\\A.Map.Kvz Maps\\Foo\\White\\B.Map.Kvz Scripts\\Libs\\Later.Script.txt "
               "Scripts\\Libs\\Sums.Script.txt Scripts\\Libs\\Times.Script.txt Scripts\\Modes\\Race.Script.txt ");
 }
 
@@ -974,6 +788,9 @@ TEST_F(PackEditor, FollowsWhatTheAuthorDoesToHisFiles)
         ASSERT_NE(text.find(former), std::string::npos) << text;
         Files.Disk.Write(path, text.replace(text.find(former), former.size(), now));
     };
+    replace("</files>", "</file>");
+    Do("PackInfo_EditContents"); // which cannot read the file now
+    replace("</file>", "</files>");
     replace("<image name=\"\"", "<image name=\"Box.jpg\"");
     replace("</files>", "<file name=\"Maps\\c.txt\" /><file name=\"Maps\\e.txt\" /></files>");
     replace("<file name=\"Maps\\d.txt\" public=\"false\" internal=\"false\" />", "");

@@ -52,6 +52,15 @@ static CMwRoutineOf<SGamePackagesEnd> FetchPacks(CGameDrovaSphere& app, SGamePac
     co_return co_await DownloadOrUpdateTitlePackages(downloads, std::move(packages));
 }
 
+static CMwRoutineOf<SGamePackagesEnd> FetchPack(CGameDrovaSphere& app, const CGameDrovaTitle& title, SSha256 checksum,
+                                                bool isSilent)
+{
+    SGamePackages packages{ .Folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kPacksFolder),
+                            .IsQuiet = isSilent };
+    packages.Files.push_back({ .Checksum = checksum, .DisplayName = title.Name });
+    return FetchPacks(app, std::move(packages));
+}
+
 // Else the line is broken, or the master server itself.
 static bool HasAnswered(const CGameDrovaSphere& app)
 {
@@ -66,10 +75,7 @@ static CMwRoutineOf<bool> FetchExpectedPack(CGameDrovaSphere& app, FTitle& title
     const SSha256 expected = station->Desc->TitleChecksum;
     if (!station->Desc->StoredOnline) co_return co_await WarnOfMissingPack(app.BasicDialogs, title, expected, isSilent);
     const CMwId id = title->Id;
-    SGamePackages packages{ .Folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kPacksFolder),
-                            .IsQuiet = isSilent };
-    packages.Files.push_back({ .Checksum = expected, .DisplayName = title->Name });
-    const SGamePackagesEnd end = co_await FetchPacks(app, std::move(packages));
+    const SGamePackagesEnd end = co_await FetchPack(app, *title, expected, isSilent);
     if (!end.IsOk) {
         station->PrefersOwnPack = !title->Pack.IsImpostor;
         co_return isSilent && !title->Pack.IsImpostor; // there is nobody who could choose it again
@@ -100,15 +106,13 @@ static CMwRoutineOf<bool> FindExpectedPack(CGameDrovaSphere& app, FTitle& title,
 
 CMwRoutineOf<bool> FetchPackOfOtherComputer(CGameDrovaSphere& app, CMwId id)
 {
-    FTitle title = app.FindTitle(id);
+    const FTitle title = app.FindTitle(id);
     const CMwNodRef<CGameStation> station = title && !title->Pack.IsImpostor ? FindStation(app, id) : nullptr;
-    if (!station || station->IsOwnedByPlatform() || std::exchange(station->PrefersOwnPack, false)) co_return true;
-    const auto isLast = [&] { return title->Pack.Checksum == station->Desc->TitleChecksum; };
-    const bool wasLast = isLast(); // as far as was known here
-    if (!co_await ChangeTitleOfStation(app, station, title)) co_return true;
-    if (!isLast()) co_return co_await FetchExpectedPack(app, title, station, false);
-    if (!wasLast) co_await OfferUpload(app, station, title);
-    co_return true;
+    if (!station || station->IsOwnedByPlatform()) co_return true;
+    if (!co_await ChangeTitleOfStation(app, station, title)) co_return false;
+    const SSha256 last = station->Desc->TitleChecksum;
+    if (title->Pack.Checksum == last) co_return true;
+    co_return station->Desc->StoredOnline && (co_await FetchPack(app, *title, last, false)).IsOk;
 }
 
 CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app)

@@ -15,5 +15,6 @@ CMwRoutineOf<STitleFiles> UpdateAndInstallFilesForTitle(CGameDrovaSphere& app, C
 CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app);                    // that are not here at all
 void RegisterFilesOfTitle(CGameDrovaSphere& app, const STitleFiles& files); // in the lists of maps, replays and blocks
 
-// Where that has published a newer one. False: he has given it up; the next time he gets his own.
+// Fetches the title's pack if its author has published a newer one on another computer. Returns false if that could not
+// be fetched, or if the master server does not tell which one is the last.
 CMwRoutineOf<bool> FetchPackOfOtherComputer(CGameDrovaSphere& app, CMwId title);

@@ -141,24 +141,19 @@ TEST_F(TitlePacks, BecomeNewerWhereTheMasterServerHasNewerOnes)
     EXPECT_EQ(Title->Name, u"Back");
 }
 
-// He has published his own, or another computer has while the game went on here.
-TEST_F(TitlePacks, AreTheLastOnesForTheirAuthor)
+// The pack editor fetches the last pack before the author replaces it.
+TEST_F(TitlePacks, ComeFromTheAuthorsOtherComputer)
 {
     Platform->Game.IsConnectedToMasterServer = true;
-    Server.Answers["UploadCreditedPackage"] = "<c/>";
     const auto fetch = [&](const SSha256& last, bool isStored) {
         Server.Answers["UpdateDrovaSphereStationInfos"] =
             "<c><h>" + ToHex(last) + "</h><o>" + (isStored ? "1" : "0") + "</o></c>";
-        Messages.clear();
-        return Run(FetchPackOfOtherComputer(*Platform, CMwId("Desert")), { isStored ? "ButtonNo" : "ButtonYes" });
+        return Run(FetchPackOfOtherComputer(*Platform, CMwId("Desert")), { "ButtonNo" });
     };
     EXPECT_TRUE(fetch(Title->Pack.Checksum, false));
-    EXPECT_EQ(Messages,
-              std::vector<std::string>{ "The title pack is not stored in the cloud.\nDo you want to upload it?" });
-    EXPECT_TRUE(GetStation().StoredOnline) << "other computers get it";
-
+    EXPECT_FALSE(fetch(New, false)) << "it is only there";
     const std::string addresses = std::exchange(Server.Answers["GetPackageUpdateUrl"], "<e><v>1</v><m>No.</m></e>");
-    for (const bool isAgain : { false, true }) EXPECT_EQ(fetch(New, true), isAgain) << "then he goes on with his own";
+    for (int i = 0; i < 2; ++i) EXPECT_FALSE(fetch(New, true));
     Server.Answers["GetPackageUpdateUrl"] = addresses;
     EXPECT_TRUE(fetch(New, true));
     EXPECT_EQ(Platform->FindTitle(CMwId("Desert"))->Name, u"New");
