@@ -2,6 +2,7 @@
 
 #include "audio/sound_engine.h"
 #include "audio/sound_kinds.h"
+#include "core/commands/cmd_buffer_core.h"
 #include "hms/sound_source.h"
 #include "hms/zone.h"
 #include "plug/sound/audio_balance.h"
@@ -235,6 +236,20 @@ TEST_F(AudioPort, BringsOutWhatTheEarIsFor)
         sound->Play();
         Port->AdvanceFixedTime(10);
         EXPECT_FLOAT_EQ(Member<float>(*Port, "CurSoundVolumeRms"), share * Second->Volume) << wanted;
+    }
+}
+
+// The fanfare for a medal is heard over a game that waits.
+TEST_F(AudioPort, APauseSilencesTheSceneAlone)
+{
+    const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
+    core->PauseGame(true);
+    for (const auto group : { EAudioBalanceGroup::Player, EAudioBalanceGroup::GameUI, EAudioBalanceGroup::Menus }) {
+        CAudioSound* const sound = Port->CreateSound(Second.Get(), group);
+        sound->Play();
+        Port->AdvanceFixedTime(10);
+        EXPECT_EQ(Member<float>(*Port, "CurSoundVolumeRms") > 0, group != EAudioBalanceGroup::Player) << u32(group);
+        sound->Stop();
     }
 }
 

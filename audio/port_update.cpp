@@ -1,5 +1,6 @@
 #include "audio/port.h"
 #include "core/commands/clock.h"
+#include "core/commands/cmd_buffer_core.h"
 #include "core/commands/timer.h"
 #include "core/gm/gm_real.h"
 #include "curve/keys.h"
@@ -147,6 +148,8 @@ float CAudioPort::GetGain(const CAudioSound& sound, const SPlugAudioBalanceGroup
     }
     const EAudioBalanceGroup group = GroupOf(sound);
     const bool isMusic = group == EAudioBalanceGroup::Music, isOfScene = !isMusic && group != EAudioBalanceGroup::Menus;
+    const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
+    if (isOfScene && group != EAudioBalanceGroup::GameUI && core && core->IsGamePaused()) return 0;
     return sound.Volume * sound.PlugSound->Volume * (balance ? balance->Volume : 1) * sound.Fade.Level *
            (CurBalance && isOfScene ? CurBalance->SceneVolume : 1) *
            (isMusic ? std::min(MusicVolume, PageMusicVolume) : SoundVolume);

@@ -60,6 +60,28 @@ struct SPlacementStage : SMapEditorStage {
         return item;
     }
 
+    // A bridge on posts, and what lets them pass in the air.
+    struct SBridge {
+        CMwNodRef<CGameCtnBlockInfoClassic> Bridge, Post, Shed;
+    };
+    SBridge AddBridge()
+    {
+        const SBridge models{ AddModel<CGameCtnBlockInfoClassic>("Bridge"), AddModel<CGameCtnBlockInfoClassic>("Post"),
+                              AddModel<CGameCtnBlockInfoClassic>("Shed") };
+        models.Post->IsPillar = true;
+        models.Bridge->VariantBaseAir->BlockUnitInfos[0]->PillarBlockInfo = AsBlockInfo(models.Post.Nod());
+        LetPass(*models.Shed, *models.Post);
+        return models;
+    }
+    static void LetPass(CGameCtnBlockInfo& model, CGameCtnBlockInfo& pillar)
+    {
+        const auto& open = model.AdditionalVariantsAir.emplace_back(new CGameCtnBlockInfoVariantAir);
+        open->CopyFromAir(*model.VariantBaseAir, model.GetKind());
+        open->ResetMobilSlots(1);
+        open->AddMobil(0, model.VariantBaseAir->GetMobil(0, 0));
+        open->BlockUnitInfos[0]->ReplacementBlockInfo = &pillar;
+    }
+
     CMapGrid& Grid() const { return *Map->Grid; }
     CGameCtnBlock* Place(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir = kNorth) const
     {

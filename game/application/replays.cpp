@@ -6,7 +6,6 @@
 #include "game/application/maps/checks.h"
 #include "game/application/maps/default_ghosts.h"
 #include "game/application/maps/load.h"
-#include "game/application/maps/map_facts.h"
 #include "game/application/maps/translated.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/replay_record_info.h"
@@ -134,25 +133,6 @@ CMwRoutineOf<CMwNodRef<CSystemFid>> SaveReplay(CGameCtnApp& app, FReplay replay,
     }
     co_await ShowMessage(dialogs, Translated(isSaved ? u"Replay saved" : u"Could not save the replay!"));
     co_return isSaved ? file : nullptr;
-}
-
-static bool HoldsFilm(CSystemFid& file)
-{
-    const auto replay = LoadNodRefFromFid<CGameCtnReplayRecord>(file);
-    file.UnlinkNod();
-    return replay && replay->Clip;
-}
-
-CSystemFid* FindQuickSave(const CGameCtnApp& app, const CGameCtnChallenge& map, bool isWanted)
-{
-    CFastStringInt name = map.MapName;
-    for (u32 number = 2;; ++number) {
-        CSystemFid* const file = UserFolders().FindFid(kAutosavesFolder, GetDefaultReplayName(app, name), isWanted);
-        if (!file || !file->Exists()) return file;
-        const CMwId driven = ReplayRecordInfos().GetOrCreateReplayInfo(*file, false).Summary.Map.Id;
-        if ((!driven.IsAssigned() || driven == map.Identifier.Id) && !HoldsFilm(*file)) return file;
-        name = map.MapName + u' ' + FromUtf8(std::to_string(number));
-    }
 }
 
 // Ghosts of a map.

@@ -20,10 +20,6 @@ void SetReplayOrigin(const CGameCtnApp& app, CGameCtnReplayRecord& replay);
 CMwRoutineOf<CMwNodRef<CSystemFid>> SaveReplay(CGameCtnApp& app, CMwNodRef<CGameCtnReplayRecord> replay,
                                                CFastStringInt message, bool proposesNewName = false);
 
-// Where the player's best run on the map is kept. Maps of one name have a file each: "player_Bay", "player_Bay 2"; and
-// films that he has cut of a run stay. Null when there is none yet, unless it is wanted.
-CSystemFid* FindQuickSave(const CGameCtnApp& app, const CGameCtnChallenge& map, bool isWanted);
-
 // The run that the editor of cut scenes shows on a map (see game/application/maps/default_ghosts.h), and those that
 // others have made for it. Null for none.
 CMwNodRef<CGameCtnGhost> LoadDefaultGhost(CGameCtnChallenge* map, bool isInternal);

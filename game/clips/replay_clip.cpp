@@ -27,9 +27,11 @@ std::vector<SMediaTriggerHit> FindTriggerHits(const CGameCtnMediaClipGroup& grou
     for (u32 i = 0; i < path.size(); ++i)
         path[i] = { float(samples.GetTime(i)) * kSecondsPerMs,
                     samples.IsRepeated(i) ? path[i - 1].Position : samples.GetPosition(i) };
-    constexpr u32 kNowhere = 0xFFFFFFFF;
-    u32 elsewhere = group.FindTriggeredClip({ kNowhere, kNowhere, kNowhere });
-    if (elsewhere < group.Clips.size() && group.Clips[elsewhere]->Tracks.empty()) elsewhere = group.kNone; // a new one
+    u32 elsewhere = group.kNone;
+    for (u32 i = 0; i < group.Clips.size(); ++i) {
+        const bool isNew = group.Clips[i]->Tracks.empty();
+        if (i != group.ExcludedClipIndex && group.Triggers[i].Coords.empty() && !isNew) elsewhere = i;
+    }
     return FindTriggerHits(group.Triggers, path, map.GetCells(), map.GetSize(), group.ExcludedClipIndex, elsewhere);
 }
 

@@ -112,13 +112,15 @@ static std::vector<s32> NumberGhosts(const CGameCtnMediaClip& whole, const CGame
     return numbers;
 }
 
-// What belongs to the replay stays its own: who has driven there, and which parts of it a video shows.
+// What belongs to the replay stays its own: who has driven there, when he is seen, and which parts of it a video shows.
 static void LeaveTheReplayItsOwn(CGameCtnMediaClip& film)
 {
     for (CGameCtnMediaBlockGhost* const ghost : film.CollectGhostBlocks()) ghost->IsOfMap = true;
     for (const auto& track : film.Tracks)
-        std::erase_if(track->Blocks,
-                      [](const auto& block) { return block->IsKindOf(ClassIdOf<CGameCtnMediaBlockShoot>); });
+        std::erase_if(track->Blocks, [](const auto& block) {
+            return block->IsKindOf(ClassIdOf<CGameCtnMediaBlockShoot>) ||
+                   block->IsKindOf(ClassIdOf<CGameCtnMediaBlockTime>);
+        });
     std::erase_if(film.Tracks, [](const auto& track) { return track->Blocks.empty(); });
 }
 
@@ -145,14 +147,19 @@ static void AddFilms(CGameCtnMediaClip& whole, const SMediaReplay& replay, u32 r
     const auto& clips = replay.Group->Clips;
     if (replay.Group->ExcludedClipIndex < clips.size())
         AddFilm(whole, *clips[replay.Group->ExcludedClipIndex], runCount, 0, replay.Duration);
+    std::vector<SMediaTriggerHit> hits = replay.Hits;
+    std::erase_if(hits, [&](const SMediaTriggerHit& hit) { // an empty film ends no other
+        return hit.Clip >= clips.size() || clips[hit.Clip]->Tracks.empty();
+    });
+    const auto repeated = std::ranges::unique(hits, {}, &SMediaTriggerHit::Clip);
+    hits.erase(repeated.begin(), repeated.end());
     std::vector<size_t> sizes(clips.size()); // 0: not known yet
-    for (size_t i = 0; i < replay.Hits.size(); ++i) {
-        const auto [time, index] = replay.Hits[i];
-        if (index >= clips.size()) continue;
+    for (size_t i = 0; i < hits.size(); ++i) {
+        const auto [time, index] = hits[i];
         if (sizes[index] == 0) sizes[index] = GetCopySize(*clips[index]);
         if (!copies.Take(sizes[index]))
             return Log("A replay triggers more clips than fit: the last ones are left out.");
-        const float next = i + 1 < replay.Hits.size() ? replay.Hits[i + 1].Time : FLT_MAX;
+        const float next = i + 1 < hits.size() ? hits[i + 1].Time : FLT_MAX;
         AddFilm(whole, *clips[index], runCount, time, std::min(next, replay.Duration));
     }
 }

@@ -156,10 +156,10 @@ TEST(RunClips, LeaveOutWhatWouldFillTheMemory)
     text->EndTime = 1;
     text->Picture.resize(4 << 20);
     const CMwNodRef<CGameCtnMediaClipGroup> group = new CGameCtnMediaClipGroup;
-    group->AddClip(MakeClip(*text).Get());
+    for (u32 i = 0; i < 2; ++i) group->AddClip(MakeClip(*text).Get());
 
     SMediaReplay replay{ .Duration = 1000, .Group = group.Get() };
-    for (u32 i = 0; i < 60; ++i) replay.Hits.push_back({ float(i), 0 });
+    for (u32 i = 0; i < 60; ++i) replay.Hits.push_back({ float(i), i % 2 });
     const CLogCapture log;
     const size_t count = CreateClipFromReplay(replay, {})->Tracks.size();
     EXPECT_GT(count, 5u);

@@ -164,23 +164,13 @@ TEST_F(GameFlow, TheBestRunStaysBesideTheMap)
     EXPECT_EQ(load(), 0u);
     --map->NbLaps;
 
-    constexpr struct {
-        bool IsEdited, IsOther; // saved with its id since
-        u32 Time, Best;
-    } kSlowerRuns[] = { { false, false, 1500, 1234 }, { true, false, 1500, 1500 }, { false, true, 1600, 1600 } };
-    for (const auto& [isEdited, isOther, time, best] : kSlowerRuns) {
-        map->IsCourseModified = isEdited;
-        if (isOther) AddBlock(*map, CMwId("House"), { 3, 2, 3 });
-        playground->ReplayRecord->Ghosts[1]->Result.RaceTime = time;
-        save(false);
-        EXPECT_EQ(load(), best) << "the better one, unless that was on another course";
-    }
-    map->IsCourseModified = false;
-    playground->ReplayRecord->Ghosts[1]->Result.RaceTime = 1234;
-    save();
+    playground->ReplayRecord->Ghosts[1]->Result.RaceTime = 1500;
+    save(false);
+    EXPECT_EQ(load(), 1234u) << "the better one";
 
     const CMwId former = map->Identifier.Id;
     map->CreateUid(); // another map of that name
+    const CMwId second = map->Identifier.Id;
     EXPECT_EQ(load(), 0u);
     playground->ReplayRecord->Ghosts[1]->Result.RaceTime = 2000;
     save();
@@ -191,7 +181,8 @@ TEST_F(GameFlow, TheBestRunStaysBesideTheMap)
     save();
     EXPECT_EQ(load(), SGameCtnGhostRaceResult::kUnknown) << "he has asked for it";
 
-    CSystemFid* const file = UserFolders().FindFid(kReplaysFolder, u"Autosaves\\Ann_Oasis.Replay.kvz");
+    map->Identifier.Id = second;
+    CSystemFid* const file = UserFolders().FindFid(kReplaysFolder, u"Autosaves\\Ann_Oasis 2.Replay.kvz");
     const auto film = LoadNodRefFromFid<CGameCtnReplayRecord>(*file);
     film->Ghosts[0]->Result.RaceTime = 1500;
     for (const u32 time : { 0, 1500 }) film->Ghosts[0]->EditSamples().Add(std::vector<u8>(4), time);
@@ -208,6 +199,11 @@ TEST_F(GameFlow, TheBestRunStaysBesideTheMap)
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*file, *mixed, kSaveForReading));
     file->UnlinkNod();
     EXPECT_EQ(load({ "ButtonOk" }), 0u) << "of several programs";
+
+    std::filesystem::remove(Files.Disk.Host / "user/Replays/Autosaves/Ann_Oasis.Replay.kvz");
+    playground->ReplayRecord->Ghosts[1]->Result.RaceTime = 1800;
+    save();
+    EXPECT_EQ(load(), 1800u) << "also when he has deleted a file before it";
     App->CurrentPlayground = {};
 }
 

@@ -19,6 +19,7 @@
 #include "game/replays/replay_record.h"
 #include "game/user_folders.h"
 #include "system/archive_nod.h"
+#include "system/file_operations.h"
 #include "system/paths.h"
 
 #include <algorithm>
@@ -44,19 +45,40 @@ static bool HoldsBetterRun(CSystemFid& file, u32 time)
     return best != 0 && best < time;
 }
 
-static bool HasSameLaps(const CGameCtnChallenge& a, const CGameCtnChallenge& b)
+static bool HoldsOnlyARun(CSystemFid& file)
 {
-    return a.IsLapRace == b.IsLapRace && a.NbLaps == b.NbLaps;
+    const auto replay = LoadNodRefFromFid<CGameCtnReplayRecord>(file);
+    file.UnlinkNod();
+    return replay && !replay->Clip;
 }
 
-// Maps may keep their id when they are changed.
-static bool IsOfSameCourse(CSystemFid& file, CGameCtnChallenge& map)
+// A run belongs to the map whose id its file tells. Maps of one name have a file each: "player_Bay", "player_Bay 2". A
+// film that the player has saved over a run has that, too, and stays: the next run gets a file with a higher number.
+// Files that the player has deleted leave gaps.
+static CSystemFid* FindQuickSave(const CGameCtnApp& app, const CGameCtnChallenge& map, bool isToWrite)
 {
-    if (!map.Identifier.Id.IsAssigned() || map.IsCourseModified) return false;
-    const auto replay = LoadNodRefFromFid<CGameCtnReplayRecord>(file);
-    const CMwNodRef<CGameCtnChallenge> driven = replay ? replay->GetChallenge() : nullptr;
-    file.UnlinkNod();
-    return driven && HasSameLaps(*driven, map) && driven->BlocksDigest == GetBlocksDigest(map);
+    constexpr std::u16string_view kEnding = u".Replay.kvz";
+    const CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kAutosavesFolder);
+    CFastStringInt name = GetDefaultReplayName(app, map.MapName);
+    const CFastStringInt pattern = name.substr(0, name.size() - kEnding.size()) + u"*";
+    const auto files = folder ? ListFiles(folder->GetFullDirName(), pattern) : std::nullopt;
+    CSystemFid* last = nullptr;
+    const auto isLater = [&last](const CFastStringInt& each) { // 10 comes after 9
+        return !last || std::pair(each.size(), each) > std::pair(last->FileName.size(), last->FileName);
+    };
+    for (const CFastStringInt& each : files.value_or(std::vector<CFastStringInt>())) {
+        CSystemFid* const file = isLater(each) ? UserFolders().FindFid(kAutosavesFolder, each) : nullptr;
+        if (file && ReplayRecordInfos().GetOrCreateReplayInfo(*file, false).Summary.Map.Id == map.Identifier.Id)
+            last = file;
+    }
+    if (!isToWrite || (last && HoldsOnlyARun(*last))) return last;
+    const auto isTaken = [&name] {
+        const CSystemFid* const file = UserFolders().FindFid(kAutosavesFolder, name);
+        return file && file->Exists();
+    };
+    for (u32 number = 2; isTaken() || !isLater(name); ++number)
+        name = GetDefaultReplayName(app, map.MapName + u' ' + FromUtf8(std::to_string(number)));
+    return UserFolders().FindFid(kAutosavesFolder, name, true);
 }
 
 // A slower run, or one that was given up, replaces a better one only if the player asks for it: then he is told.
@@ -72,9 +94,7 @@ CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold
     SetReplayOrigin(app, *replay);
     replay->Ghosts.push_back(ghost);
     CSystemFid* const file = FindQuickSave(app, *map, true);
-    const u32 time = ghost->Result.RaceTime;
-    const bool isGivenUp = time == SGameCtnGhostRaceResult::kUnknown;
-    if (file && !isTold && HoldsBetterRun(*file, time) && (isGivenUp || IsOfSameCourse(*file, *map))) co_return;
+    if (file && !isTold && HoldsBetterRun(*file, ghost->Result.RaceTime)) co_return;
     if (!file || !CSystemArchiveNod::SaveNodToFid(*file, *replay, kSaveCompressed | kSaveForReading)) {
         if (isTold) co_await Tell(app, u"Could not save the replay!");
         co_return;
@@ -87,14 +107,11 @@ CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool isFormer, bool isTold
 CMwRoutineOf<CMwNodRef<CGameCtnGhost>> QuickLoadPlayerBestGhost(CGameCtnApp& app)
 {
     const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
-    CSystemFid* file = map ? FindQuickSave(app, *map, false) : nullptr;
-    if (map && !(file && file->Exists())) // he may have saved a film in its place, which has the run, too
-        file = UserFolders().FindFid(kAutosavesFolder, GetDefaultReplayName(app, map->MapName));
-    const auto replay = file && file->Exists() ? LoadNodRefFromFid<CGameCtnReplayRecord>(*file) : nullptr;
+    CSystemFid* const file = map ? FindQuickSave(app, *map, false) : nullptr;
+    const auto replay = file ? LoadNodRefFromFid<CGameCtnReplayRecord>(*file) : nullptr;
     const CMwNodRef<CGameCtnChallenge> driven = replay ? replay->GetChallenge() : nullptr;
     CGameCtnEditorCommon* const editor = GetMapEditor(app); // which takes over what its user has built
-    if (!driven || replay->GetGhosts().empty() || !HasSameLaps(*driven, *map) ||
-        driven->Identifier.Id != map->Identifier.Id || (!editor && driven->BlocksDigest != GetBlocksDigest(*map)))
+    if (!driven || replay->GetGhosts().empty() || driven->IsLapRace != map->IsLapRace || driven->NbLaps != map->NbLaps)
         co_return nullptr;
     if (IsPlayableReplayFormat(replay->GetCommonGhostFormat(), map->Identifier.Collection)) {
         if (!editor || editor->LoadBlocksFromMap(*driven)) co_return replay->GetGhosts()[0];

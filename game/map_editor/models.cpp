@@ -79,6 +79,8 @@ void CGameCtnEditorCommon::SelectMacroblockModel(CGameCtnMacroBlockInfo* model)
 void CGameCtnEditorCommon::SelectCopyPasteMacroblock(CGameCtnMacroBlockInfo* model)
 {
     CopyPasteMacroBlockInfo = model;
+    if (model && IsGroundFixed(*this)) // a copy fits where the ground is the same, and brings none along
+        model->GeneratedBlockInfo->VariantBaseGround->AutoTerrainPlaceType = EAutoTerrainPlace::DoNotPlace;
     SelectMacroblockModel(model);
 }
 

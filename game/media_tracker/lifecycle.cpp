@@ -40,11 +40,11 @@ void CGameCtnZizuzUzeveda::ChooseDocument()
         const auto ghosts = replay->GetGhosts();
         GhostList.insert(GhostList.end(), ghosts.begin(), ghosts.end());
     };
-    const auto takeOwnGhost = [&] { // of who has driven the map as it is
+    const auto takeOwnGhost = [&] { // the run that the author has driven for the films, or to validate the map
         CMwNodRef<CGameCtnGhost> ghost =
             map->ChallengeParameters ? map->ChallengeParameters->RaceValidateGhost : nullptr;
-        for (const bool isInternal : { true, false }) // where it is not validated, these are of another course
-            if (!ghost && map->IsValidated()) ghost = LoadDefaultGhost(map, isInternal);
+        for (const bool isInternal : { true, false })
+            if (!ghost) ghost = LoadDefaultGhost(map, isInternal);
         if (ghost) GhostList.push_back(ghost);
         return bool(ghost);
     };

@@ -40,6 +40,8 @@ struct SGameGhostFrame {
     static constexpr s64 kUnset = std::numeric_limits<s64>::min();
     void SampleAt(const SGhostSamples& samples, const SGameGhostRecordFormat& format, s64 nowNs, s64* lastNs);
 
+    void ReadSample(const SGhostSamples& samples, u32 index, const SGameGhostRecordFormat& format);
+
     std::vector<SSceneCharVisState> Characters;
     std::vector<SSceneLocatedState> Objects;
     std::vector<SSceneTimedState> TimedObjects;
@@ -47,7 +49,6 @@ struct SGameGhostFrame {
     SSceneTypedEventList ObjectEvents{ SSceneTypedEventList::Objects };
 
 private:
-    void ReadSample(const SGhostSamples& samples, u32 index, const SGameGhostRecordFormat& format);
     bool HasStartedAnew(const SGameGhostFrame& next, float seconds) const;
     void Blend(const SGameGhostFrame& next, float factor);
 };

@@ -2,6 +2,8 @@
 
 #include "core/archive_fields.h"
 #include "core/class_registry.h"
+#include "game/replays/ghost_frame.h"
+#include "scene/characters/toy_character.h"
 #include "scene/vehicles/visuals/car_samples.h"
 
 #include <algorithm>
@@ -79,8 +81,19 @@ u32 SGhostSamples::GetDuration() const
     return Times.empty() ? 0 : Times.back() - Times.front();
 }
 
+// The place of a player who goes on foot.
+static GmVec3 GetCharacterPosition(const SGhostSamples& samples, u32 index)
+{
+    SGameGhostRecordFormat format;
+    format.Major = samples.Format >> 16, format.Minor = samples.Format & 0xFFFF;
+    SGameGhostFrame frame;
+    frame.ReadSample(samples, index, format);
+    return frame.Characters.empty() ? GmVec3() : frame.Characters[0].Pos;
+}
+
 GmVec3 SGhostSamples::GetPosition(u32 index) const
 {
+    if (index < Offsets.size() && ClassId == ClassIdOf<CSceneToyCharacter>) return GetCharacterPosition(*this, index);
     if (index >= Offsets.size() || !IsClassIdKindOf(ClassId, ClassIdOf<CSceneMobil>)) return {};
     const std::span<const u8> state = Get(index);
     CClassicBufferMemory buffer({ state.begin(), state.end() });

@@ -1,13 +1,9 @@
 #include "game/application/maps/default_ghosts.h"
 
-#include "core/text/encode.h"
-#include "game/application/maps/map_facts.h"
 #include "game/map/document/challenge.h"
 #include "game/user_folders.h"
 #include "system/file_operations.h"
 #include "system/paths.h"
-
-#include <utility>
 
 static CFastStringInt GetFolder()
 {
@@ -21,13 +17,9 @@ CFastStringInt GetDefaultGhostFileName(std::u16string_view mapName, bool isInter
     return PathSanitize(name + CFastStringInt(mapName) + u".Ghost.kvz", 0);
 }
 
-CMwId GetCourseTag(CGameCtnChallenge& map)
+CMwId GetCourseTag(const CGameCtnChallenge& map)
 {
-    // Names are numbered in files, those of blocks after the map's id, which a new one does not have yet.
-    const CMwId id = std::exchange(map.Identifier.Id, CMwId("Course"));
-    const SMd5 digest = GetBlocksDigest(map);
-    map.Identifier.Id = id;
-    return CMwId(BytesToHex({ reinterpret_cast<const char*>(digest.data()), digest.size() }));
+    return CMwId(std::to_string(map.ChallengeParameters ? map.ChallengeParameters->AuthorTime : 0));
 }
 
 void KeepDefaultGhosts(std::u16string_view mapName, std::u16string_view newName)

@@ -5,7 +5,6 @@
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/challenge_info.h"
 #include "game/profile/profile.h"
-#include "system/archive_nod.h"
 #include "system/fids.h"
 #include "system/paths.h"
 
@@ -13,13 +12,6 @@ CFastStringInt GetDefaultReplayName(const CGameCtnApp& app, std::u16string_view 
 {
     const CFastString player = app.Game.Profile ? app.Game.Profile->ProfileName : CFastString();
     return PathSanitize(Widen(player) + u'_' + CFastStringInt(mapName) + u".Replay.kvz", 0);
-}
-
-SMd5 GetBlocksDigest(CGameCtnChallenge& map)
-{
-    CClassicBufferMemory content;
-    CSystemArchiveNod::SaveNodToBuffer(content, map, kSaveForReading, nullptr);
-    return map.BlocksDigest;
 }
 
 CMwNodRef<CGameCtnCampaign> FindCampaignWithMap(const CGameCtnApp& app, const SGameCtnIdentifier& map)

@@ -2,7 +2,6 @@
 
 #include "core/nod.h"
 #include "game/identifier.h"
-#include "system/crypto/digest.h"
 
 class CGameCtnApp;
 class CGameCtnChallenge;
@@ -10,8 +9,6 @@ class CGameCtnChallengeInfo;
 
 // The file of the player's last drive on the map of that name.
 CFastStringInt GetDefaultReplayName(const CGameCtnApp& app, std::u16string_view mapName);
-
-SMd5 GetBlocksDigest(CGameCtnChallenge& map); // as a file would hold them now: maps of one name differ in them
 
 // Among those of the title. The map may have other files than the campaign's.
 CMwNodRef<CGameCtnCampaign> FindCampaignWithMap(const CGameCtnApp& app, const SGameCtnIdentifier& map);

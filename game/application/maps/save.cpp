@@ -10,14 +10,11 @@
 #include "game/application/maps/translated.h"
 #include "game/application/module.h"
 #include "game/application/profiles/local_scores.h"
-#include "game/application/replays.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
-#include "game/map/lists/replay_record_info.h"
 #include "game/menus/dialog_answers.h"
 #include "game/profile/chunks/game_stats.h"
 #include "game/profile/profile.h"
-#include "game/replays/replay_record.h"
 #include "game/user_folders.h"
 #include "hms/lightmap/light_map.h"
 #include "plug/font/text_state.h"
@@ -54,36 +51,14 @@ private:
     bool m_IsForgotten = false;
 };
 
-// What its maker has driven before he saved it is of a map that nobody knows. False: it was on another course.
-bool WriteReplayOf(const CGameCtnApp& app, CGameCtnChallenge& map, CMwId formerId, CSystemFid& driven, bool isRenamed)
-{
-    const auto replay = LoadNodRefFromFid<CGameCtnReplayRecord>(driven);
-    const CMwNodRef<CGameCtnChallenge> course = replay ? replay->GetChallenge() : nullptr;
-    driven.UnlinkNod();
-    if (!course || course->Identifier.Id != formerId) return false; // another map may have had its name
-    if (course->AnchoredObjects.size() != map.AnchoredObjects.size()) return false;
-    course->Identifier = map.Identifier; // names are numbered in files, those of blocks after these
-    if (GetBlocksDigest(*course) != GetBlocksDigest(map)) return false;
-    CSystemFid* const file = isRenamed ? FindQuickSave(app, map, true) : &driven;
-    replay->SetChallenge(&map);
-    if (!file || !CSystemArchiveNod::SaveNodToFid(*file, *replay, kSaveCompressed | kSaveForReading)) return false;
-    file->UnlinkNod();
-    ReplayRecordInfos().UpdateReplayInfos(std::array{ file });
-    return true;
-}
-
 // Files that go by the name of the map do so from now on.
-void FollowNewName(const CGameCtnApp& app, CGameCtnChallenge& map, const CFastStringInt& formerName, CMwId formerId,
-                   CSystemFid* driven, bool isCopy)
+void FollowNewName(const CGameCtnApp& app, const CFastStringInt& formerName, const CFastStringInt& name)
 {
-    KeepDefaultGhosts(formerName, map.MapName);
+    KeepDefaultGhosts(formerName, name);
     const CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kAutosavesFolder);
-    const CFastStringInt name = GetDefaultReplayName(app, map.MapName);
-    if (formerName.empty() || !folder || !driven || !driven->Exists()) return;
-    const bool isRenamed = GetDefaultReplayName(app, formerName) != name;
-    const bool isNeeded = isCopy && !isRenamed; // by the map that stays
-    if (formerId != map.Identifier.Id && !isNeeded && WriteReplayOf(app, map, formerId, *driven, isRenamed)) return;
-    if (isRenamed) CopyFileEnsuringFolder(driven->GetFullFileName(), folder->GetFullDirName() + name, true);
+    if (!folder || formerName.empty()) return;
+    const CFastStringInt path = folder->GetFullDirName(), driven = path + GetDefaultReplayName(app, formerName);
+    if (FileExists(driven)) CopyFileEnsuringFolder(driven, path + GetDefaultReplayName(app, name), true);
 }
 
 // Lists of maps show it as it is now, with what has been reached on it.
@@ -95,15 +70,10 @@ void NoteSaved(const CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file)
     GetChallengeInfoForFile(app, file);
 }
 
-bool IsCourseKept(const CGameCtnChallenge& map)
-{
-    return map.Identifier.Id.IsAssigned() && map.IsValidated() && !map.IsCourseModified;
-}
-
 // Whoever goes back to a file that holds the same course has the map that players know from there.
 void ChooseIdentity(const CGameCtnApp& app, CGameCtnChallenge& map, const CSystemFid& file, bool isRenamed)
 {
-    const bool isSame = IsCourseKept(map);
+    const bool isSame = map.Identifier.Id.IsAssigned() && map.IsValidated() && !map.IsCourseModified;
     if (isSame && !isRenamed) return;
     if (isSame && map.Fid) map.Copies.push_back({ map.Fid, map.Identifier.Id });
     SetNewIdentity(app, map);
@@ -115,17 +85,14 @@ bool WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const 
 {
     const bool wasThere = file.Exists();
     const CFastStringInt formerName = map.MapName;
-    const CMwId formerId = map.Identifier.Id;
-    const bool isCopy = formerId.IsAssigned() && map.Fid != &file;
-    const bool isRenamed = !formerName.empty() && formerName != save.Name;
-    CSystemFid* const driven = isRenamed || !IsCourseKept(map) ? FindQuickSave(app, map, false) : nullptr;
     CFormerIdentity former(map);
+    const bool isRenamed = !formerName.empty() && formerName != save.Name;
     map.MapName = save.Name;
     map.CreatedWithEditorSimple = app.IsEditorSimple; // it opens there the next time
     ChooseIdentity(app, map, file, isRenamed);
     if (!CSystemArchiveNod::SaveNodToFid(file, map)) return false;
     former.Forget();
-    FollowNewName(app, map, formerName, formerId, driven, isCopy);
+    FollowNewName(app, formerName, save.Name);
     if (!save.IsSilent) map.IsModified = false;
     NoteSaved(app, map, file);
     CGamePlayerProfile* const profile = app.Game.Profile.Get();

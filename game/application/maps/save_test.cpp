@@ -141,81 +141,16 @@ TEST_F(SaveChallengeTest, RecordsAreOfOneCourse)
     expectRecord(false);
 }
 
-// He has driven it before he has saved it. Others race against him on the map that they get.
-TEST_F(SaveChallengeTest, TheReplayOfItsMakerIsOfTheSavedMap)
-{
-    const auto find = [&](const char16_t* name, bool isNew) {
-        return UserFolders().FindFid(kAutosavesFolder, GetDefaultReplayName(*App, name), isNew);
-    };
-    const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
-    for (const bool isSameCourse : { false, true }) {
-        Map->Identifier.Id = {};
-        Map->MapName = u"Unnamed";
-        const CMwNodRef<CGameCtnChallenge> driven = isSameCourse ? Map : NewMap();
-        if (!isSameCourse) AddBlock(*driven, CMwId("House"), { 3, 2, 3 });
-        replay->SetChallenge(driven.Get());
-        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*find(u"Unnamed", true), *replay, kSaveForReading));
-        find(u"Unnamed", false)->UnlinkNod();
-        EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = u"Gift", .IsSilent = true })));
-        const auto saved = LoadNodRefFromFid<CGameCtnReplayRecord>(*find(u"Gift", false));
-        ASSERT_TRUE(saved);
-        EXPECT_EQ(saved->Map.GetSummary().Identifier.Id == Map->Identifier.Id, isSameCourse);
-        find(u"Gift", false)->UnlinkNod();
-    }
-}
-
+// Whoever gives his map that name has another one.
 TEST_F(SaveChallengeTest, TheReplayOfAnotherMapOfThatNameStays)
 {
-    const auto find = [&](const char16_t* name) {
-        return UserFolders().FindFid(7, GetDefaultReplayName(*App, name), true);
-    };
-    const CMwNodRef<CGameCtnChallenge> other = NewMap();
-    other->CreateUid();
-    for (const auto& [name, map] : { std::pair(u"A", Map), { u"Gift", other } }) {
-        const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
-        replay->SetChallenge(map.Get());
-        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*find(name), *replay, kSaveForReading));
-        find(name)->UnlinkNod();
+    const std::string folder = "user/Replays/Autosaves/";
+    Files.Disk.Write(folder + ToUtf8(GetDefaultReplayName(*App, u"A")), "own");
+    Files.Disk.Write(folder + ToUtf8(GetDefaultReplayName(*App, u"Gift")), "other");
+    for (const auto& [name, kept] : { std::pair(u"Gift", "other"), { u"Mine", "other" } }) {
+        EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = name, .IsSilent = true })));
+        EXPECT_EQ(Files.Disk.Read(folder + ToUtf8(GetDefaultReplayName(*App, name))), kept);
     }
-    const std::pair<const char16_t*, const char16_t*> saves[] = { { u"Gift", u"Gift 2" }, { u"Mine", u"Mine" } };
-    for (const auto& [mapName, own] : saves) {
-        EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = mapName, .IsSilent = true })));
-        for (const auto& [name, map] : { std::pair(u"Gift", other), { own, Map } }) {
-            const auto kept = LoadNodRefFromFid<CGameCtnReplayRecord>(*find(name));
-            ASSERT_TRUE(kept) << ToUtf8(name);
-            EXPECT_EQ(kept->Map.GetSummary().Identifier.Id, map->Identifier.Id) << ToUtf8(name);
-            find(name)->UnlinkNod();
-        }
-    }
-}
-
-TEST_F(SaveChallengeTest, AReplayFollowsItsMapButNoCopy)
-{
-    const auto find = [&] { return UserFolders().FindFid(7, GetDefaultReplayName(*App, u"A"), true); };
-    const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
-    replay->SetChallenge(Map.Get());
-    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*find(), *replay, kSaveForReading));
-    find()->UnlinkNod();
-    for (const char16_t* const folder : { u"", u"Copies" }) {
-        const bool isCopy = *folder != 0;
-        const CMwId former = Map->Identifier.Id;
-        Map->IsCourseModified = true;
-        EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = u"A", .Folder = folder, .IsSilent = true })));
-        EXPECT_NE(Map->Identifier.Id, former);
-        const auto kept = LoadNodRefFromFid<CGameCtnReplayRecord>(*find());
-        ASSERT_TRUE(kept);
-        EXPECT_EQ(kept->Map.GetSummary().Identifier.Id, isCopy ? former : Map->Identifier.Id);
-        find()->UnlinkNod();
-    }
-}
-
-TEST_F(SaveChallengeTest, TheFirstSaveLeavesTheCourseAsItIs)
-{
-    AddBlock(*Map, CMwId("House"), { 3, 2, 3 });
-    Map->Identifier.Id = {};
-    const CMwId driven = GetCourseTag(*Map);
-    EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = u"New" })));
-    EXPECT_EQ(GetCourseTag(*Map), driven);
 }
 
 // As long as the map is not saved, it is one of those that go.

@@ -105,8 +105,10 @@ static bool IsSameRoad(const CGameCtnBlock* block, const CGameCtnBlockInfo& mode
 static void ClearCell(CGameCtnEditorCommon& editor, const GmNat3& cell, const CGameCtnBlockInfo* replaced)
 {
     const auto getBlock = [&] { return CMwNodRef<CGameCtnBlock>(GetGrid(editor).GetBlockAt(cell)); };
-    for (auto block = getBlock(); block && !block->IsTerrain(); block = getBlock())
-        if (!editor.RemoveBlockRaw(*block, false, block->BlockInfo.Get() != replaced)) return;
+    for (auto block = getBlock(); block && !block->IsTerrain(); block = getBlock()) {
+        const bool isOther = block->BlockInfo.Get() != replaced;
+        if ((isOther && IsGiven(editor, *block)) || !editor.RemoveBlockRaw(*block, false, isOther)) return;
+    }
 }
 
 // The cells are those that the new block gets, as it is turned now. Pillars go with what they hold up, which may bring
@@ -284,7 +286,7 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceOrKeepBlock(CGameCtnBlockInfo& model, 
         const GmNat3 cell = CMapGrid::GetUnitCell(*variant, i, chosen.Coord, chosen.Dir);
         const CMwNodRef<CGameCtnBlock> block = grid.GetBlockAt(cell);
         if (!block || block->IsTerrain()) continue;
-        if (!block->IsClip() && StaysFor(*block, model, chosen)) return block.Get();
+        if (!block->IsClip() && (IsGiven(*this, *block) || StaysFor(*block, model, chosen))) return block.Get();
         const bool isWide = block->Flags.HasReplacementUnits && !block->GetVariant()->IsSingleColumn();
         if (!RemoveBlockRaw(*block, false, false) || !isWide) continue;
         for (const auto& unit : block->BlockUnits) { // its other columns are as they were before it

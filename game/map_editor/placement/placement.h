@@ -66,6 +66,11 @@ inline bool IsGroundFixed(const CGameCtnEditorCommon& editor)
 {
     return editor.Kind == CGameCtnEditorCommon::EMapEditor::Puzzle;
 }
+// Whether the block came with the map, in an editor whose user may only add to that.
+inline bool IsGiven(const CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
+{
+    return editor.IsLimited() && !block.Flags.Editable;
+}
 
 inline bool IsWaypoint(const CGameCtnBlock& block)
 {
@@ -149,6 +154,9 @@ void OnOffZoneChanged(CGameCtnEditorCommon& editor); // the game scene shows it
 void MarkBlockDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block, bool isPlaced);
 void MarkClipsDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block); // whose neighbours stay otherwise
 void FixTransitions(CGameCtnEditorCommon& editor);
+// Gives the map the blocks and the ground of another state, whose grid has to be there. Returns true if the course has
+// changed.
+bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state);
 bool ReplaceRoadForSide(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 side, bool isOpen = true);
 
 // While it lives, blocks that are removed are remembered. Those that still fit come back with its end. One within

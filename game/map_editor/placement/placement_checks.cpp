@@ -81,13 +81,17 @@ SPillarColumn GetPillarColumn(const CMapGrid& grid, const CMapGrid::SPlacedVaria
     return { { cell.x, bottom, cell.z }, cell.y, AddCardinal(placed.Dir, info.PillarDir % 4) };
 }
 
-// It is the same pillar, or has a variant that lets it pass where it stands.
-static bool LetsPillarPass(const CGameCtnBlock* block, const CGameCtnBlockInfo& pillar, u32 dir)
+// Whether the block is the same pillar, or has a variant that lets the pillar pass. Only classic blocks are put back in
+// that variant, and blocks that came with the map stay as they are: all others have to stand there in it already.
+static bool LetsPillarPass(const CGameCtnEditorCommon& editor, const CGameCtnBlock* block,
+                           const CGameCtnBlockInfo& pillar, u32 dir)
 {
     if (!block || !block->BlockInfo) return false;
+    const bool remains = block->IsKind(EBlockKind::Classic) || IsGiven(editor, *block);
     return block->BlockInfo.Get() == &pillar ||
            std::ranges::any_of(block->BlockInfo->GetVariants(), [&](const auto* variant) {
-               return variant->IsGround() == block->Flags.IsGround && variant->IsReplacedBy(pillar, block->Dir, dir);
+               return variant->IsGround() == block->Flags.IsGround && variant->IsReplacedBy(pillar, block->Dir, dir) &&
+                      (remains || variant == block->GetVariant());
            });
 }
 
@@ -101,7 +105,7 @@ static bool CheckPillars(const CGameCtnEditorCommon& editor, const CMapGrid::SPl
         const auto [bottom, end, dir] = GetPillarColumn(grid, placed, unit);
         if (end <= bottom.y) continue; // it stands on the ground
         const auto check = [&](const GmNat3& cell) {
-            const bool passes = isReplacing || LetsPillarPass(grid.GetBlockAt(cell), *pillar, dir);
+            const bool passes = isReplacing || LetsPillarPass(editor, grid.GetBlockAt(cell), *pillar, dir);
             return CheckBlockPlacement(editor,
                                        { .Model = *pillar, .Coord = cell, .Dir = dir, .IgnoresBlocks = passes });
         };

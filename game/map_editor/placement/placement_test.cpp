@@ -191,17 +191,7 @@ TEST_F(Placement, PillarsHoldUpWhatIsInTheAir)
 // A house in the way of a pillar becomes one that lets it pass, and the old one again when the pillar goes.
 TEST_F(Placement, PillarsPassThroughBlocksMadeForThem)
 {
-    const auto bridge = AddModel<CGameCtnBlockInfoClassic>("Bridge");
-    const auto post = AddModel<CGameCtnBlockInfoClassic>("Post");
-    post->IsPillar = true;
-    bridge->VariantBaseAir->BlockUnitInfos[0]->PillarBlockInfo = AsBlockInfo(post.Nod());
-    const auto shed = AddModel<CGameCtnBlockInfoClassic>("Shed");
-    const auto& open = shed->AdditionalVariantsAir.emplace_back(new CGameCtnBlockInfoVariantAir);
-    open->CopyFromAir(*shed->VariantBaseAir, EBlockKind::Classic);
-    open->ResetMobilSlots(1);
-    open->AddMobil(0, shed->VariantBaseAir->GetMobil(0, 0));
-    open->BlockUnitInfos[0]->ReplacementBlockInfo = AsBlockInfo(post.Nod());
-
+    const auto [bridge, post, shed] = AddBridge();
     ASSERT_TRUE(Place(*shed, { 4, 5, 4 }));
     const auto lamp = AddItem("Lamp", {});
     ASSERT_TRUE(PlaceAnchoredObject(*Edit, *lamp, { .Coord = { 4, 5, 4 } }));
@@ -224,6 +214,10 @@ TEST_F(Placement, PillarsPassThroughBlocksMadeForThem)
     CheckCells();
     ASSERT_TRUE(Place(*shed, { 8, 2, 4 }));
     EXPECT_FALSE(Place(*bridge, { 8, 8, 4 })) << "only in the air it lets them pass";
+    const auto square = AddModel<CGameCtnBlockInfoRectAsym>("Square");
+    LetPass(*square, *post);
+    ASSERT_TRUE(Place(*square, { 11, 5, 4 }));
+    EXPECT_FALSE(Place(*bridge, { 11, 8, 4 })) << "it would not come back";
 }
 
 TEST_F(Placement, RectanglesAreOne)

@@ -49,7 +49,14 @@ static void RemoveBlockForTerrain(CGameCtnEditorCommon& editor, const GmNat3& ce
     grid.RemoveBlock(clip);
 }
 
-static void PlaceTerrainBlock(CGameCtnEditorCommon& editor, const GmNat3& column)
+// Whether the player who solves the puzzle has raised this ground. All other ground is the author's.
+static bool IsOwnGround(const CMapGrid& grid, u32 x, u32 z)
+{
+    const CGameCtnBlock* const block = grid.GetTerrainBlockAt(x, z);
+    return block && block->Flags.Editable;
+}
+
+static void PlaceTerrainBlock(CGameCtnEditorCommon& editor, const GmNat3& column, bool isOwn)
 {
     const CGameCtnZoneGenealogy& ground = *GetGrid(editor).GetTerrainCell(column);
     const CMwNodRef<CGameCtnBlockInfo> model = ground.CurrentZone->GetBlockInfo();
@@ -59,7 +66,8 @@ static void PlaceTerrainBlock(CGameCtnEditorCommon& editor, const GmNat3& column
                            .Dir = ground.Dir,
                            .MobilIndex = ground.CurrentIndex,
                            .MobilVariantIndex = CMapGrid::kAnyMobilVariant,
-                           .IsGround = true },
+                           .IsGround = true,
+                           .Editable = isOwn },
                          false);
 }
 
@@ -70,6 +78,7 @@ bool ApplyTerrainTargets(CGameCtnEditorCommon& editor, const TerrainTargets& tar
         GmNat3 Column;
         const CGameCtnZoneGenealogy& Ground;
         std::vector<GmNat3> Cells;
+        bool IsOwn;
     };
     std::vector<SChange> changes;
     for (const auto& [place, target] : targets) {
@@ -77,7 +86,9 @@ bool ApplyTerrainTargets(CGameCtnEditorCommon& editor, const TerrainTargets& tar
         const CGameCtnZoneGenealogy* const now = grid.GetTerrainCell(column);
         if (now && target->CurrentZone && target->CurrentIndex != CGameCtnZoneGenealogy::kNoIndex &&
             !IsSameGenealogy(*now, *target))
-            changes.push_back({ column, *target, grid.CollectTerrainChangeCells(column.x, column.z, target.Get()) });
+            changes.push_back(
+                { column, *target, grid.CollectTerrainChangeCells(column.x, column.z, target.Get()),
+                  IsGroundFixed(editor) && (now->IsSingleFlat() || IsOwnGround(grid, column.x, column.z)) });
     }
     const auto isKept = [](const auto& block) { return !block->Flags.Editable && !block->IsClip(); };
     if (editor.IsLimited()) // what stood there before the user came stays
@@ -100,7 +111,7 @@ bool ApplyTerrainTargets(CGameCtnEditorCommon& editor, const TerrainTargets& tar
         }
         grid.RemoveBlocks(former);
         for (const SChange& change : changes) {
-            PlaceTerrainBlock(editor, change.Column);
+            PlaceTerrainBlock(editor, change.Column, change.IsOwn);
             for (const CGameCtnBlockUnit* unit = grid.GetBlockUnitAbove(change.Column); unit;
                  unit = grid.GetBlockUnitAbove(unit->GetAbsoluteCoord()))
                 if (unit->Block->IsClip()) editor.Placement->DirtyCells.Add(unit->GetAbsoluteCoord());
@@ -361,13 +372,15 @@ STerrainResult PlaceTerrainBlocks(CGameCtnEditorCommon& editor, const CGameCtnBl
 bool CanRemoveTerrainBlocks(const CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end)
 {
     const CMapGrid& grid = GetGrid(editor);
-    if (IsGroundFixed(editor) || !grid.IsInSize(start) || !grid.IsInSize(end)) return false;
+    if (!grid.IsInSize(start) || !grid.IsInSize(end)) return false;
     const CMwNodRef<CGameCtnZoneGenealogy> ground = GetGroundBelow(grid, start);
     const SColumnRect rect = GetRect(start, end);
     for (u32 x = rect.Min.x; x <= rect.Max.x; ++x)
         for (u32 z = rect.Min.z; z <= rect.Max.z; ++z) {
             const CGameCtnZoneGenealogy& now = *grid.GetTerrainCell({ x, 0, z });
-            if (!IsLower(*ground, now) && !(now.IsCurrentFlat() && HasSameZones(now, *ground))) return false;
+            if (IsLower(*ground, now) ? IsGroundFixed(editor) && !IsOwnGround(grid, x, z)
+                                      : !(now.IsCurrentFlat() && HasSameZones(now, *ground)))
+                return false;
         }
     return true;
 }

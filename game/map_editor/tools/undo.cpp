@@ -49,7 +49,8 @@ bool IsSameBlock(const CGameCtnBlock& a, const CGameCtnBlock& b)
 {
     return a.Identifier.Id == b.Identifier.Id && a.Coord == b.Coord && a.Dir == b.Dir &&
            a.Flags.IsGround == b.Flags.IsGround && a.Flags.VariantIndex == b.Flags.VariantIndex &&
-           a.Flags.MobilIndex == b.Flags.MobilIndex && a.Flags.MobilVariantIndex == b.Flags.MobilVariantIndex;
+           a.Flags.MobilIndex == b.Flags.MobilIndex && a.Flags.MobilVariantIndex == b.Flags.MobilVariantIndex &&
+           a.Flags.Editable == b.Flags.Editable;
 }
 
 void TakeWhatItHeld(CGameCtnBlock& block, const CGameCtnBlock& former)
@@ -125,7 +126,8 @@ MissingBlocks RemoveSurplusBlocks(CGameCtnEditorCommon& editor, const CGameCtnCh
         const auto same =
             std::find_if(first, last, [&](const auto& it) { return IsSameBlock(*state.Blocks[it.second], *block); });
         if (same != last && (!block->Flags.IsGround || hasSameGround)) {
-            *isOtherCourse |= ChangeBack(GetGrid(editor), *block, *state.Blocks[same->second]);
+            const bool isAuthors = IsGroundFixed(editor) && IsGiven(editor, *block); // who may have changed it since
+            if (!isAuthors) *isOtherCourse |= ChangeBack(GetGrid(editor), *block, *state.Blocks[same->second]);
             former.erase(same);
         } else
             surplus.push_back(block);
@@ -166,6 +168,8 @@ bool RestoreGround(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
     return isOther;
 }
 
+} // namespace
+
 bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
 {
     bool isOtherCourse = false;
@@ -184,6 +188,8 @@ bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
 }
 
 // Items.
+
+namespace {
 
 bool IsSameItem(const CGameCtnAnchoredObject& a, const CGameCtnAnchoredObject& b)
 {

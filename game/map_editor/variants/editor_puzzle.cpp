@@ -8,10 +8,9 @@
 #include "game/map/document/challenge.h"
 #include "game/map/grid/start_positions.h"
 #include "game/map_editor/placement/placement.h"
-#include "game/map_editor/placement/roads.h"
-#include "game/map_editor/placement/terrain.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 
 MW_CLASS_TABLE(CGameCtnEditorPuzzle) = { .ClassId = 0x03110000, .Factory = MwNew<CGameCtnEditorPuzzle> };
@@ -50,15 +49,16 @@ static bool IsCounted(const CGameCtnBlock& block)
     return block.Flags.Editable && !block.IsClip() && !block.Flags.IsPillar && !block.IsTerrain();
 }
 
+// Returns null where the player may place as many as he likes.
 static CGameCtnArticle* FindStock(const CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model)
 {
-    return editor.Challenge->Collection->FindBlockInfoArticle(model.Ident);
+    const bool isLimited = editor.Kind == CGameCtnEditorCommon::EMapEditor::Puzzle;
+    return isLimited ? editor.Challenge->Collection->FindBlockInfoArticle(model.Ident) : nullptr;
 }
 
 void CGameCtnEditorPuzzle::OnBlockCounted(const CGameCtnBlock& block, bool isPlaced)
 {
-    CGameCtnArticle* const article =
-        Kind == EMapEditor::Puzzle && IsCounted(block) ? FindStock(*this, *block.BlockInfo) : nullptr;
+    CGameCtnArticle* const article = IsCounted(block) ? FindStock(*this, *block.BlockInfo) : nullptr;
     if (!article) return;
     u32& left = article->NbAvailableCurrent;
     if (isPlaced && left > 0) --left;
@@ -104,10 +104,6 @@ CGameCtnBlock* CGameCtnEditorPuzzle::PlaceBlockAt(CGameCtnBlockInfo& model, CGam
                                                   const CGameCtnBlock::SPlace& place, bool fixesNeighbours,
                                                   bool withPillars)
 {
-    const CGameCtnBlock* const there = GetGrid(*this).GetBlockAt(place.Coord);
-    const bool isRoad = model.GetKind() == EBlockKind::Road && there && there->IsKind(EBlockKind::Road);
-    const bool isShared = Placement->CrossesRoads; // with others of a copy
-    if (!model.IsTerrain() && !isRoad && !isShared) RemoveOverlappedBlocks(*this, model, place.Coord, place.Dir);
     if (place.Editable && !model.IsPillar && IsOutOfStock(model, place.Coord, place.Coord)) return nullptr;
     return CGameCtnEditorFree::PlaceBlockAt(model, skin, place, fixesNeighbours, withPillars);
 }
@@ -143,55 +139,25 @@ static auto ListGivenBlocks(const CGameCtnChallenge& map)
     return given;
 }
 
+static bool HasStockFor(const CGameCtnEditorCommon& editor, const CGameCtnChallenge& map)
+{
+    std::map<const CGameCtnArticle*, u32> used;
+    for (const auto& block : map.Blocks)
+        if (IsCounted(*block)) ++used[FindStock(editor, *block->BlockInfo)];
+    return std::ranges::all_of(
+        used, [](const auto& each) { return !each.first || each.second <= each.first->NbAvailableMax; });
+}
+
 bool CGameCtnEditorPuzzle::LoadBlocksFromMap(CGameCtnChallenge& map)
 {
     map.Collection = Challenge->Collection; // which stay in use, as the decoration does
     map.Decoration = Challenge->Decoration;
     map.InitChallenge({}, false);
-    const bool isSame = map.Grid && ListGivenBlocks(map) == ListGivenBlocks(*Challenge);
-    if (isSame) TakeBlocks(map);
-    map.Decoration = {};
-    return isSame;
-}
-
-// As its solver has left it: nothing else takes ground back that he has drawn since.
-static void TakeGround(CGameCtnEditorCommon& editor, const CGameCtnChallenge& map)
-{
-    TerrainTargets targets;
-    for (u32 x = 0; x < map.Size.x; ++x)
-        for (u32 z = 0; z < map.Size.z; ++z)
-            if (const CMwNodRef<CGameCtnZoneGenealogy> ground = map.Grid->GetTerrainCell({ x, 0, z }))
-                targets.emplace(std::pair(x, z), ground);
-    ApplyTerrainTargets(editor, targets);
-}
-
-void CGameCtnEditorPuzzle::TakeBlocks(const CGameCtnChallenge& map)
-{
-    SweepBlocks(false);
-    TakeGround(*this, map);
-    const CMapGrid& grid = GetGrid(*this);
-    for (const auto& block : map.Blocks) {
-        if (!IsCounted(*block) || block->BlockInfo->IsPillar) continue;
-        const bool isShared = std::ranges::any_of(block->BlockUnits, [&](const auto& unit) {
-            const CGameCtnBlock* const there = grid.GetBlockAt(unit->GetAbsoluteCoord());
-            return there && IsCounted(*there); // another one of the solution
-        });
-        const CScopedValue mixes(HackMixMapping, HackMixMapping || isShared);
-        const CScopedValue crosses(Placement->CrossesRoads, isShared);
-        if (!CanPlaceBlock(*block->BlockInfo, block->Coord, block->Dir, false).CanPlace) continue;
-        CGameCtnBlock::SPlace place = AnyVariantAt(*this, block->Coord, block->Dir);
-        place.MobilIndex = block->Flags.MobilIndex;
-        if (isShared) { // nothing else tells
-            place.VariantIndex = block->Flags.VariantIndex;
-            place.IsGround = block->Flags.IsGround;
-        }
-        if (!PlaceBlockAt(*block->BlockInfo, block->Skin.Get(), place, false, false)) continue;
-        for (u32 side = 0; block->IsKind(EBlockKind::Road) && side < 4; ++side) {
-            const CGameCtnBlock* const next = grid.GetBlockAt(MoveBySide(block->Coord, side));
-            if (next && next->IsKind(EBlockKind::Road) && !next->Flags.Editable)
-                ConnectRoads(*this, block->Coord, side);
-        }
+    const bool isSolution = map.Grid && ListGivenBlocks(map) == ListGivenBlocks(*Challenge) && HasStockFor(*this, map);
+    if (isSolution) {
+        RestoreBlocks(*this, map);
+        KeepChange();
     }
-    FixTransitions(*this);
-    KeepChange();
+    map.Decoration = {};
+    return isSolution;
 }

@@ -19,7 +19,4 @@ class CGameCtnEditorPuzzle : public CGameCtnEditorFree {
     bool SweepBlocks(bool saves) override;
     bool IsOutOfStock(const CGameCtnBlockInfo& model, const GmNat3& from, const GmNat3& to) const override;
     void OnBlockCounted(const CGameCtnBlock& block, bool isPlaced) override;
-
-private:
-    void TakeBlocks(const CGameCtnChallenge& map);
 };

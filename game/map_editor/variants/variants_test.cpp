@@ -251,6 +251,8 @@ TEST_F(MapBuilding, WhoSolvesAPuzzleLeavesItsGround)
     EXPECT_FALSE(draw(EEditMode::Place, 10));
     SetStock(GetGround("Cliff"), 9);
     EXPECT_TRUE(draw(EEditMode::Place, 10)) << "what the stock has is there to be used";
+    EXPECT_FALSE(draw(EEditMode::Erase, 10)) << "and can be taken back";
+    EXPECT_TRUE(draw(EEditMode::Erase));
 }
 
 // One click, and one step of undo.
@@ -495,15 +497,24 @@ TEST_F(MapBuilding, StockFollowsWhatStands)
 // Whatever stands there by now; but not to another puzzle.
 TEST_F(MapBuilding, SolutionsComeBack)
 {
-    CGameCtnBlockInfo &house = *Environment.House, &road = *Environment.Road;
-    ASSERT_TRUE(Place(road, { 3, 2, 3 }) && Place(road, { 3, 2, 4 }));
+    CGameCtnBlockInfo &house = *Environment.House, &road = *Environment.Road, &tower = *Environment.Tower;
+    const auto [bridge, post, shed] = AddBridge();
+    ASSERT_TRUE(Place(road, { 3, 2, 3 }) && Place(road, { 3, 2, 4 }) && Place(*shed, { 7, 5, 3 }));
     Edit(new CGameCtnEditorPuzzle);
-    const auto setStock = [&] { SetStock(house, 2), SetStock(road, 3), SetStock(GetGround("Cliff"), 1); };
+    const auto setStock = [&] {
+        SetStock(house, 2), SetStock(road, 3), SetStock(GetGround("Cliff"), 1);
+        SetStock(*bridge, 1), SetStock(tower, 1);
+    };
     setStock();
     GetEditor().SelectBlockModel(&house);
     Click({ 5, 2, 5 });
     GetEditor().SelectBlockModel(&road);
     Click({ 3, 2, 5 });
+    ASSERT_TRUE(Place(*bridge, { 7, 8, 3 }));
+    {
+        const CScopedValue mixes(GetEditor().HackMixMapping, true);
+        ASSERT_TRUE(Place(tower, { 5, 2, 5 }));
+    }
     const auto drawHill = [&](u32 from) {
         GetEditor().SetPlaceMode(EPlaceMode::Terraform);
         GetEditor().SelectTerrainBlockModel(&GetGround("Cliff"));
@@ -513,6 +524,7 @@ TEST_F(MapBuilding, SolutionsComeBack)
     };
     ASSERT_TRUE(drawHill(10));
     const std::string solution = ToHex(Save(*Map));
+    const auto shown = ListShown(*Map);
     const auto load = [&] {
         const CMwNodRef<CGameCtnChallenge> solved = new CGameCtnChallenge;
         return Load(*solved, solution) && GetEditor().LoadBlocksFromMap(*solved);
@@ -523,11 +535,12 @@ TEST_F(MapBuilding, SolutionsComeBack)
     Edit(new CGameCtnEditorPuzzle);
     setStock();
     const CGameCtnCollection& stock = *Environment.Ground.Collection;
+    const CMwNodRef<CGameCtnBlockSkin> paint = new CGameCtnBlockSkin;
+    Grid().GetBlockAt({ 7, 5, 3 })->Skin = paint;
     for (int i = 0; i < 2; ++i) {
         EXPECT_TRUE(load());
-        EXPECT_EQ(Count(house), 1u) << "also when he has drawn a hill there since";
-        EXPECT_EQ(Count(road), 3u);
-        for (const u32 x : { 10, 11, 12 }) EXPECT_FALSE(Grid().GetTerrainCell({ x, 0, 11 })->IsSingleFlat()) << x;
+        EXPECT_EQ(Grid().GetBlockAt({ 7, 5, 3 })->Skin, paint) << "its author has changed that since";
+        EXPECT_EQ(ListShown(*Map), shown) << "also when he has drawn a hill there since";
         EXPECT_EQ(stock.FindBlockInfoArticle(house.Ident)->NbAvailableCurrent, 1u);
         EXPECT_EQ(stock.FindBlockInfoArticle(road.Ident)->NbAvailableCurrent, 2u);
         EXPECT_TRUE(drawHill(4));
@@ -600,6 +613,9 @@ TEST_F(MapBuilding, PuzzlesLoseNothingToACut)
     EXPECT_FALSE(Grid().GetTerrainCell({ 11, 0, 11 })->IsSingleFlat());
     EXPECT_EQ(Count(*Environment.Tower), 1u);
     EXPECT_EQ(GetEditor().CopyPasteMacroBlockInfo->Blocks.size(), 1u) << "else he could not put it down again";
+    Click({ 5, 2, 2 });
+    EXPECT_EQ(Count(*Environment.House), 1u);
+    EXPECT_TRUE(Grid().GetTerrainCell({ 11, 0, 8 })->IsSingleFlat()) << "the hill is no part of the stock";
 
     // Nor to a hill.
     SetStock(GetGround("Cliff"), 1);
@@ -609,6 +625,27 @@ TEST_F(MapBuilding, PuzzlesLoseNothingToACut)
     Drag({ { 5, 0, 15 }, { 7, 0, 17 } });
     EXPECT_FALSE(Grid().GetTerrainCell({ 6, 0, 16 })->IsSingleFlat());
     EXPECT_EQ(Map->AnchoredObjects.size(), 2u);
+}
+
+// Also over blocks that let their pillars pass. Those of the author stay as they are.
+TEST_F(MapBuilding, BridgesStandOnTheirPillars)
+{
+    const auto [bridge, post, shed] = AddBridge();
+    ASSERT_TRUE(Place(*shed, { 4, 5, 4 }));
+    const CMwNodRef<CGameCtnBlock> given = Grid().GetBlockAt({ 4, 5, 4 });
+    for (const bool isSimple : { false, true }) {
+        SCOPED_TRACE(isSimple);
+        Edit(isSimple ? CMwNodRef<CGameCtnEditorCommon>(new CGameCtnEditorSimple) : new CGameCtnEditorPuzzle);
+        SetStock(*bridge, 2), SetStock(*shed, 1);
+        ASSERT_TRUE(Place(*shed, { 8, 5, 8 }));
+        EXPECT_TRUE(Place(*bridge, { 4, 8, 4 }) && Place(*bridge, { 8, 8, 8 }));
+        EXPECT_EQ(Count(*post), 10u);
+        EXPECT_EQ(Grid().GetBlockAt({ 8, 5, 8 })->Flags.VariantIndex, 1u);
+        GetEditor().SweepBlocks(true);
+        EXPECT_EQ(Count(*post) + Count(*bridge), 0u);
+        EXPECT_EQ(Count(*shed), 1u);
+        EXPECT_EQ(Grid().GetBlockAt({ 4, 5, 4 }), given.Get());
+    }
 }
 
 TEST_F(MapBuilding, RoadsOfTheMapStayApart)
