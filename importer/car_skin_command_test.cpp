@@ -84,6 +84,7 @@ TEST(CarSkinCommand, LeavesOutWhatLiesElsewhere)
     create_symlink("../Config/StoredTexts.key", program.User / "Src/Notes.txt");
     create_symlink("/etc/hostname", program.User / "Src/Licence.txt");
     create_hard_link(program.User / "Config/StoredTexts.key", program.User / "Src/Readme.txt");
+    program.Write("Src/tavok.ini", "[DrovaSphere]\nAdminPassword=secret"); // from a start in this folder
     create_symlink("icon.tga", program.User / "Src/small.tga");
     program.Write("Common/Sizes.txt", "large");
     create_symlink("../Common/Sizes.txt", program.User / "Src/Sizes.txt");
@@ -93,8 +94,8 @@ TEST(CarSkinCommand, LeavesOutWhatLiesElsewhere)
     std::string names;
     for (const auto& [name, content] : ReadZip(program.Zip)) names += name + ' ';
     EXPECT_EQ(names, "body.solid.kvz icon.tga Sizes.txt small.tga x.fbx \xC3\xA9t\xC3\xA9.txt ");
-    for (const char* const name :
-         { "Src/Notes.txt is left out", "Src/Licence.txt is left out", "Src/Readme.txt is left out" })
+    for (const char* const name : { "Src/Notes.txt is left out", "Src/Licence.txt is left out",
+                                    "Src/Readme.txt is left out", "Src/tavok.ini is left out" })
         EXPECT_NE(program.Errors.find(name), std::string::npos) << program.Errors;
 }
 

@@ -6,8 +6,7 @@
 #include "tests/installation.h"
 #include "tests/net_machines.h"
 
-// A player of a networked game with files and a list of maps of his own, at an address of his own: transfers leave out
-// 127.0.0.1.
+// A player of a networked game with files and a list of maps of his own, at the address 127.0.0.NUMBER.
 template <class Session = CGameCtnNetwork> struct SNetPlayer {
     SNetPlayer(const char* login, u8 number) : Machine(login)
     {

@@ -90,15 +90,14 @@ static std::map<std::string, CFastString> DescribeLists()
     const CMwNodRef<CSystemPackManager> packs(new CSystemPackManager);
     packs->SetCacheFolder(&files->GetUserFolder()->GetOrCreateFolderByPath(u"Cache\\"), 10);
     const CMadeWith::FContents contents = { new CSystemPackDesc(ComputeSha256("sign"), u"Sign.tga", nullptr, nullptr) };
-    packs->KeepContentsOfMap("Cup", contents);
     packs->KeepContentsOfFile(*files->GetFidByPath(u":user:\\Cup.Map.Kvz"), contents);
     std::map<std::string, CFastString> forms;
-    for (const char* const folder : { "Cache/MapContents", "Cache/FileContents" })
-        for (const fs::directory_entry& list : fs::directory_iterator(files.Disk.Host / "user" / folder)) {
-            const std::string text = files.Disk.Read(fs::relative(list, files.Disk.Host));
-            const std::vector<u8> bytes(text.begin(), text.end());
-            forms[folder] = Format("%u %08X", u32(bytes.size()), ComputeCrc32(bytes));
-        }
+    const char* const folder = "Cache/FileContents";
+    for (const fs::directory_entry& list : fs::directory_iterator(files.Disk.Host / "user" / folder)) {
+        const std::string text = files.Disk.Read(fs::relative(list, files.Disk.Host));
+        const std::vector<u8> bytes(text.begin(), text.end());
+        forms[folder] = Format("%u %08X", u32(bytes.size()), ComputeCrc32(bytes));
+    }
     return forms;
 }
 

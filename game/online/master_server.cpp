@@ -184,10 +184,9 @@ bool CGameMasterServer::CheckRequest(CGameMasterServerRequest& request)
 }
 
 // The player has signed in elsewhere, or his password is another one now: these say nothing but who asks. What names
-// others, too, may be refused because of them. But a server asks hardly anything else.
+// others, too, may be refused because of them.
 static bool IsSessionRefused(const CGameMasterServerRequest& request)
 {
-    if (CurrentGame().IsServer && request.Name == "LiveUpdate") return IsLoginRefused(request.ErrorCode);
     constexpr std::string_view kAboutHimself[] = {
         "Connect", "GetBuddies", "GetOnlineProfile", "GetSubscribedGroups", "GetTitlePlayerInfos", "Search"
     };
@@ -215,16 +214,13 @@ void CGameMasterServer::OnRequestFinished(CNetMasterServerRequest& finished)
     if (life.expired() || !IsConnected || IsClosing || !IsSessionRefused(request)) return;
     if (!m_Refusal.empty()) return; // it is known
     // Without a session a host would let in whoever says a login, and be listed no more, and a guest would see nobody's
-    // skins: so a game goes on by the one that it has. Before a server nobody sits: it signs in again.
+    // skins: so a game goes on by the one that it has. A host signs in again soon.
     const CFastStringInt reason = request.ErrorMessage.empty() ? GetErrorText(kNetNotConnected) : request.ErrorMessage;
     if (CurrentGame().IsServer)
         Log("The master server refuses the session: " + ToUtf8(reason));
     else if (!IsGameOn())
         return EndSession(reason);
-    if (request.Name != "Connect") {
-        if (CurrentGame().IsServer) m_KeysDue = 0;
-        return;
-    }
+    if (request.Name != "Connect") return;
     m_Refusal = reason;
     if (OnlineSession) OnlineSession->OnSignInRefused(reason);
 }
@@ -260,7 +256,7 @@ void CGameMasterServer::Update()
     }
     const bool isDue = LiveUpdate_Last == 0 || timer.NowMs - LiveUpdate_Last >= GetLiveUpdatePeriod();
     if (LiveUpdate_Needed && IsConnected && isDue) SendLiveUpdate();
-    if (IsConnected) StaySignedIn();
+    if (IsConnected && m_Running.empty()) StaySignedIn(); // requests on their way are signed with a key that may change
 }
 
 static bool IsTooLong(const TiXmlElement& element)

@@ -687,7 +687,7 @@ TEST_F(GameMasterServer, KeepsItsKeysFresh)
     pass(12);
     auto hasAsked = [names = FStrings(), this]() mutable {
         for (const std::string& name : Server.TakeNames()) names.push_back(name);
-        return names == FStrings{ "Connect" };
+        return names == FStrings{ "OpenSession", "Connect" };
     };
     for (int i = 0; i < 5000 && !hasAsked(); ++i) Frame();
     for (int i = 0; i < 200; ++i) Frame();

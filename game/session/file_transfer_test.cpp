@@ -38,7 +38,7 @@ protected:
             for (SNetPlayer<>* player : { &Host, &Guest }) player->Machine.Frame(ms);
     }
 
-    SNetPlayer<> Host{ "host", 2 }, Guest{ "ada", 3 };
+    SNetPlayer<> Host{ "host", 1 }, Guest{ "ada", 1 };
 };
 
 } // namespace

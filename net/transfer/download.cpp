@@ -229,10 +229,15 @@ bool CNetFileTransferDownload::ShouldAcceptOffer(const CNetIPSource& giver, u32 
     GetProgress(&done, &total);
     const CNetMasterServerDownload* const web = ActiveUrlSource ? ActiveUrlSource->MasterServerDownload.Get() : nullptr;
     if (web && Manager.MasterServer) {
-        if (web->IsRunning()) return false;
-        const s32 rank = Manager.MasterServer->GetWaitingRank(*web, 2000);
-        if (rank != -1 && u32(rank) < NetTransferParams.UrlQueuePositionLimit) return false;
+        constexpr u32 kTrial = 30'000; // ms: by then a web server has shown how quick it is
         const u32 time = ActiveUrlSource->GetTransferTime();
+        const s32 rank = Manager.MasterServer->GetWaitingRank(*web, 2000);
+        const bool isNext = rank != -1 && u32(rank) < NetTransferParams.UrlQueuePositionLimit;
+        if (web->IsRunning() ? time < kTrial : isNext) return false;
+        u32 received = 0, size = 0;
+        web->GetProgress(&received, &size);
+        // Some servers do not tell the size, and so only the speed can be compared. A channel is one byte per ms.
+        if (total == 0 && web->IsRunning() && received / time >= std::min(left, channels)) return false;
         const float webTime = float(total - done) / float(std::max(done, 1u)) * float(time);
         if (time > 0 && done > 0 && float(total / std::min(left, channels)) > webTime * NetTransferParams.UrlTimeFactor)
             return false;

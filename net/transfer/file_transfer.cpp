@@ -200,14 +200,16 @@ CNetIPSource* CNetFileTransfer::AddPeer(const SSockAddr& address, u32 key)
     return IPSources.emplace_back(new CNetIPSource(*this, address, key)).Get();
 }
 
-static bool CanBePeer(const SSockAddr& address)
+// 127.0.0.1 leads to this computer, so only a player who connects from it has that address.
+static bool CanBePeer(const SSockAddr& address, const CNetConnection* connection)
 {
-    return address.Ip != kLoopbackAddress && address.Ip != kBroadcastAddress && address.Ip != 0;
+    return (address.Ip != kLoopbackAddress && address.Ip != kBroadcastAddress && address.Ip != 0) ||
+           (connection && connection->GetPeerAddress().Ip == address.Ip);
 }
 
 CNetIPSource* CNetFileTransfer::AddIPSource(const SPeer& info)
 {
-    if (!CanBePeer(info.Address)) return nullptr;
+    if (!CanBePeer(info.Address, info.GameConnection)) return nullptr;
     CNetIPSource* peer = FindPeer(info);
     bool hasChanged = !peer;
     if (!peer) peer = AddPeer(info.Address, info.Key);
@@ -642,7 +644,7 @@ void CNetFileTransfer::OnFormReceived(const CNetFileTransferForm& form, CNetConn
 // Who asks. A stranger is the connection that brings his requests: he is never called, and so no source.
 CNetIPSource* CNetFileTransfer::FindSender(const CNetFileTransferForm& request, CNetConnection& connection)
 {
-    if (!CanBePeer(request.Address)) return nullptr;
+    if (!CanBePeer(request.Address, &connection)) return nullptr;
     const auto found =
         std::ranges::find_if(IPSources, [&](const auto& peer) { return peer->IsSenderOf(request, connection); });
     if (found != IPSources.end()) return found->Get();

@@ -707,9 +707,10 @@ TEST_F(FileTransfer, AnAddressThatGivesAnotherFileIsLeftAlone)
 
 TEST_F(FileTransfer, WhoeverTellsADeadAddressIsAskedForTheFile)
 {
-    CScriptedWebServer web([&](const std::string&) { return WebAnswer("404 Not Found", ""); });
-    for (const bool isKnown : { false, true }) {
-        SCOPED_TRACE(isKnown);
+    std::string answer = WebAnswer("404 Not Found", "");
+    CScriptedWebServer web([&](const std::string&) { return answer; });
+    for (const bool isKnown : { false, true, false }) {
+        SCOPED_TRACE(answer);
         CNetMasterServer master;
         Players.clear();
         SPlayer &owner = AddPlayer(), &player = AddPlayer(&master);
@@ -718,7 +719,8 @@ TEST_F(FileTransfer, WhoeverTellsADeadAddressIsAskedForTheFile)
         CSystemPackDesc& desc = *player.Packs->GetOrCreatePackDesc(ComputeSha256(Content), u"Skins\\a.tga");
         if (isKnown) desc.Url = owner.Packs->FindPackDescByChecksum(ComputeSha256(Content))->Url;
         player.Packs->RequestFid(&desc, ".", 0xFFFFFFFF);
-        EXPECT_TRUE(RunUntil([&] { return desc.GetFid(); }, 400)); // 40 s
+        EXPECT_TRUE(RunUntil([&] { return desc.GetFid(); }, answer == CScriptedWebServer::kSilence ? 1000 : 400));
+        if (isKnown) answer = CScriptedWebServer::kSilence; // or hardly a byte
     }
 }
 

@@ -64,9 +64,7 @@ CSystemPackDesc* CAuthorFiles::Find(const SSystemStdFolders& folders, const SSha
         CSystemPackDesc* const here = known ? FindHere(folders, name, files->m_File.Get(), AfterChecksums) : nullptr;
         return here && here->TakeChecksum() == checksum ? here : known;
     }
-    if (known) return known;
-    CSystemPackDesc* const here = FindHere(folders, name, files->m_File.Get(), use);
-    return here ? here : FindAmong(files->m_OnVisits, checksum, name);
+    return known ? known : FindHere(folders, name, files->m_File.Get(), use);
 }
 
 CAuthorFiles::FContents CAuthorFiles::GetContents()

@@ -13,9 +13,8 @@ public:
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;
     enum EUse { BeforeChecksums, AfterChecksums };
 
-    // Contents: that the file was made with. On visits: what hosts have told of its map.
-    CAuthorFiles(CSystemFid* file, bool isByOwner, FContents contents = {}, FContents onVisits = {})
-        : m_IsByOwner(isByOwner), m_File(file), m_Contents(std::move(contents)), m_OnVisits(std::move(onVisits))
+    CAuthorFiles(CSystemFid* file, bool isByOwner, FContents contents = {}) // that the file was made with
+        : m_IsByOwner(isByOwner), m_File(file), m_Contents(std::move(contents))
     {
     }
     // As its host tells it to those who play with him.
@@ -30,7 +29,7 @@ public:
 private:
     const bool m_IsByOwner = false, m_AreTold = false;
     const CMwNodRef<CSystemFid> m_File;
-    const FContents m_Contents, m_OnVisits;
+    const FContents m_Contents;
     static inline const CAuthorFiles* s_Current = nullptr;
     const CAuthorFiles* const m_Former = std::exchange(s_Current, this);
 };

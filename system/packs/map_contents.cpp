@@ -13,94 +13,66 @@
 
 namespace {
 
-constexpr const char16_t *kFolderOfLists = u"MapContents\\", *kFolderOfNotes = u"FileContents\\";
+constexpr std::u16string_view kFolderOfNotes = u"FileContents\\";
 
-// Lists begin with their version. The first has none, as former programs read it: it begins with a count, or with the
-// length of a path, which are smaller.
-struct SVersioned {
-    static constexpr u32 kNewest = 0;
-    u32 Version = kNewest;
-
-    bool IsOfNewerProgram() const { return Version > kNewest; }
-    void ArchiveVersion(CClassicArchive& archive)
-    {
-        constexpr u32 kMark = 0xFFFFFF00;
-        u32 start = kMark + Version;
-        if (!archive.IsWriting || Version != 0) DoFields(archive, start);
-        if (archive.IsWriting) return;
-        Version = start > kMark ? start - kMark : 0;
-        if (Version == 0) archive.Buffer->SetPosition(0);
-    }
-};
-
-struct SListed {
+struct SNoted {
     SSha256 Checksum = {};
     CFastStringInt Name;
     CFastString Url;
-
-    void Archive(CClassicArchive& archive) { DoFields(archive, Checksum, Name, Url); }
-};
-
-// What a host has told of a map.
-struct SToldList : SVersioned {
-    std::vector<SListed> Contents;
-
-    void Archive(CClassicArchive& archive) { DoList(archive, Contents, sizeof(SSha256)); }
-};
-
-// What a file was made with.
-struct SNoted : SListed {
     SSha256 Own = {}; // of the file that the user had under this name; zeros: none
 
-    void Archive(CClassicArchive& archive)
-    {
-        SListed::Archive(archive);
-        DoFields(archive, Own);
-    }
+    void Archive(CClassicArchive& archive) { DoFields(archive, Checksum, Name, Url, Own); }
 };
-struct SNote : SVersioned {
+
+// What a file was made with. A note begins with its version, but the first version has no number, because former
+// programs read none: such a note begins with the length of a path, which is smaller than kMark.
+struct SNote {
+    static constexpr u32 kNewest = 0;
+    u32 Version = kNewest;
     CFastStringInt Place; // of a file of the user: as long as it is there, the cache keeps what it needs
     std::vector<SNoted> Contents;
 
     void Archive(CClassicArchive& archive)
     {
+        constexpr u32 kMark = 0xFFFFFF00;
+        u32 start = kMark + Version;
+        if (!archive.IsWriting || Version != 0) DoFields(archive, start);
+        if (!archive.IsWriting) Version = start > kMark ? start - kMark : 0;
+        if (Version > kNewest) return;
+        if (!archive.IsWriting && Version == 0) archive.Buffer->SetPosition(0);
         DoFields(archive, Place);
         DoList(archive, Contents, 2 * sizeof(SSha256));
     }
 };
 
-template <class T> T Read(const CSystemFid* file)
+SNote Read(const CSystemFid* file)
 {
     const std::unique_ptr<CClassicBuffer> bytes = file ? file->OpenForReading() : nullptr;
     if (!bytes) return {};
-    T record;
+    SNote note;
     CClassicArchive archive(*bytes, CClassicArchive::Reads);
     try {
-        record.ArchiveVersion(archive);
-        if (!record.IsOfNewerProgram()) record.Archive(archive);
+        note.Archive(archive);
     } catch (const CClassicBufferException&) {
         return {};
     }
-    return record;
+    return note;
 }
 
-template <class T> std::vector<u8> Write(T record)
+std::vector<u8> Write(SNote note)
 {
     CClassicBufferMemory bytes;
     CClassicArchive archive(bytes, CClassicArchive::Writes);
-    record.Version = record.kNewest;
-    record.ArchiveVersion(archive);
-    record.Archive(archive);
+    note.Version = note.kNewest;
+    note.Archive(archive);
     return std::move(bytes.Bytes);
 }
 
-CFastStringInt GetPath(const char16_t* folder, const SSha256& digest)
+CFastStringInt GetPathOfNote(const SSha256& digest)
 {
-    return folder + Widen(BytesToHex({ reinterpret_cast<const char*>(digest.data()), digest.size() })) + u".bin";
+    return CFastStringInt(kFolderOfNotes) +
+           Widen(BytesToHex({ reinterpret_cast<const char*>(digest.data()), digest.size() })) + u".bin";
 }
-
-// Ids of maps are texts of others: no names of files.
-CFastStringInt GetPathOfList(std::string_view uid) { return GetPath(kFolderOfLists, ComputeSha256(uid)); }
 
 // The file, and not another one that was saved over it since.
 bool IsThere(const SNote& note, const CSystemFid& stored)
@@ -110,8 +82,6 @@ bool IsThere(const SNote& note, const CSystemFid& stored)
     return file && GetFileLastWriteTime(file->GetFullFileName(), &written) &&
            GetFileLastWriteTime(stored.GetFullFileName(), &noted) && written <= noted;
 }
-
-SListed Describe(CSystemPackDesc& content) { return { content.TakeChecksum(), content.Name, content.Url }; }
 
 } // namespace
 
@@ -126,23 +96,6 @@ void CSystemPackManager::WriteInCache(const CFastStringInt& path, std::span<cons
     if (file && file->WriteContent(bytes)) NoteCacheFile(*file);
 }
 
-void CSystemPackManager::KeepContentsOfMap(std::string_view uid, const FContents& contents)
-{
-    if (!m_CacheFolder || uid.empty() || contents.empty()) return;
-    SToldList list;
-    for (const auto& content : contents) list.Contents.push_back(Describe(*content));
-    WriteInCache(GetPathOfList(uid), Write(std::move(list)));
-}
-
-CSystemPackManager::FContents CSystemPackManager::FindContentsOfMap(std::string_view uid)
-{
-    FContents contents;
-    if (!m_CacheFolder) return contents;
-    for (const SListed& listed : Read<SToldList>(m_CacheFolder->GetFidByPath(GetPathOfList(uid))).Contents)
-        AddIfHere(contents, FindBytes(listed.Checksum, listed.Name, listed.Url));
-    return contents;
-}
-
 CSystemPackDesc* CSystemPackManager::FindOwn(std::u16string_view name)
 {
     CSystemFid* const own =
@@ -154,14 +107,14 @@ void CSystemPackManager::KeepContentsOfFile(const CSystemFid& file, const FConte
 {
     const SSha256 digest = m_CacheFolder && !contents.empty() ? ComputeFidChecksum(file) : SSha256();
     if (digest == SSha256()) return;
-    const CFastStringInt path = GetPath(kFolderOfNotes, digest);
+    const CFastStringInt path = GetPathOfNote(digest);
     SNote note;
     note.Place = CMadeWith::IsAsked() ? file.GetFullFileName(true)
-                                      : Read<SNote>(m_CacheFolder->GetFidByPath(path)).Place; // he may have a copy
+                                      : Read(m_CacheFolder->GetFidByPath(path)).Place; // he may have a copy
     for (const auto& content : contents) {
         CSystemPackDesc* const own = FindOwn(content->Name); // it may be the content itself, made anew
-        const SNoted& noted =
-            note.Contents.emplace_back(SNoted{ Describe(*content), own ? own->TakeChecksum() : SSha256() });
+        const SNoted& noted = note.Contents.emplace_back(
+            SNoted{ content->TakeChecksum(), content->Name, content->Url, own ? own->TakeChecksum() : SSha256() });
         // He may go on working at his own, while the file shows what it showed.
         if (noted.Own == noted.Checksum && content->GetFid() && !FindCacheFile(noted.Checksum, noted.Name))
             if (const std::unique_ptr<CClassicBuffer> bytes = content->GetFid()->OpenForReading())
@@ -175,8 +128,8 @@ CSystemPackManager::FContents CSystemPackManager::FindContentsOfFile(const CSyst
     FContents contents;
     CSystemFids* const notes = m_CacheFolder ? m_CacheFolder->GetFolderByPath(kFolderOfNotes) : nullptr;
     if (!notes || file.IsInContainer()) return contents;
-    CSystemFid* const stored = m_CacheFolder->GetFidByPath(GetPath(kFolderOfNotes, ComputeFidChecksum(file)));
-    SNote note = Read<SNote>(stored);
+    CSystemFid* const stored = m_CacheFolder->GetFidByPath(GetPathOfNote(ComputeFidChecksum(file)));
+    SNote note = Read(stored);
     for (const SNoted& noted : note.Contents) {
         CSystemPackDesc* const own = isByUser && noted.Own != SSha256() ? FindOwn(noted.Name) : nullptr;
         const bool isAtWork = own && own->TakeChecksum() != noted.Own;
@@ -195,7 +148,7 @@ std::unordered_set<const CSystemFid*> CSystemPackManager::CollectNeededByFiles()
     CSystemFids* const notes = m_CacheFolder->GetFolderByPath(kFolderOfNotes);
     if (!notes) return needed;
     for (const CSystemFid* const stored : notes->CollectFids()) {
-        const SNote note = Read<SNote>(stored);
+        const SNote note = Read(stored);
         if (!IsThere(note, *stored)) continue;
         for (const SNoted& noted : note.Contents)
             if (const CSystemFid* const content = FindCacheFile(noted.Checksum, noted.Name)) needed.insert(content);
@@ -203,20 +156,16 @@ std::unordered_set<const CSystemFid*> CSystemPackManager::CollectNeededByFiles()
     return needed;
 }
 
-// Their files may have been trimmed. What lies elsewhere is found without a list.
+// Their files may have been trimmed. What lies elsewhere is found without a note.
 void CSystemPackManager::ForgetContentsWithoutFiles()
 {
-    const auto isInCache = [&](const SListed& listed) { return FindCacheFile(listed.Checksum, listed.Name); };
-    const auto forget = [&]<class T>(const char16_t* path, T) {
-        CSystemFids* const folder = m_CacheFolder->GetFolderByPath(path);
-        if (!folder) return;
-        for (CSystemFid* const list : folder->CollectFids()) {
-            const T read = Read<T>(list);
-            if (!read.IsOfNewerProgram() && std::ranges::none_of(read.Contents, isInCache)) list->DeleteOnDisk(false);
-        }
-    };
-    forget(kFolderOfLists, SToldList());
-    forget(kFolderOfNotes, SNote());
+    CSystemFids* const notes = m_CacheFolder->GetFolderByPath(kFolderOfNotes);
+    if (!notes) return;
+    for (CSystemFid* const stored : notes->CollectFids()) {
+        const SNote note = Read(stored);
+        const auto isInCache = [&](const SNoted& noted) { return FindCacheFile(noted.Checksum, noted.Name); };
+        if (note.Version <= note.kNewest && std::ranges::none_of(note.Contents, isInCache)) stored->DeleteOnDisk(false);
+    }
 }
 
 void CMadeWith::Add(CSystemPackDesc& content)

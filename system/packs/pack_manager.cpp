@@ -356,7 +356,6 @@ CSystemPackDesc* CSystemPackManager::FindBytes(const SSha256& checksum, std::u16
 //   in files of others                 what they were made with, as it was noted when they were written (CMadeWith);
 //                                      then the bytes of the checksum, wherever they lie
 //   where nobody has these any more    the file of that name that lies here, beside the one that names it
-//   where there is none either         what any host has told of the map: a visit fills gaps, and pushes nothing out
 // Copies in memory, and undo, have the very contents of their original (CCopiedContents). Blocks and items, which maps
 // name without checksums, follow the same rows in CMapItems.
 CSystemPackDesc* CSystemPackManager::GetMeantPackDesc(const SSha256& checksum, std::u16string_view name,

@@ -89,11 +89,9 @@ class CSystemPackManager : public CMwNod {
     void RescanCache();
     static CFastStringInt MakeCacheFileName(const CFastStringInt& name, const SSha256& checksum);
 
-    // What a host has told of a map, for who opens it without him and lacks something; and what a file was made with,
-    // see CMadeWith. In the user's own files that is what he has worked at since. Both give what is still here.
+    // What a file was made with, see CMadeWith, as far as it is still here. In the user's own files that is what he has
+    // worked at since.
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;
-    void KeepContentsOfMap(std::string_view uid, const FContents& contents);
-    FContents FindContentsOfMap(std::string_view uid);
     void KeepContentsOfFile(const CSystemFid& file, const FContents& contents);
     FContents FindContentsOfFile(const CSystemFid& file, bool isByUser);
 

@@ -212,7 +212,7 @@ TEST_F(PackManager, LocatorsLeadIntoNobodysNetwork)
     }
 }
 
-TEST_F(PackManager, ForgetsWhatAMapNeedsWithItsFiles)
+TEST_F(PackManager, ForgetsWhatAFileNeedsWithIt)
 {
     for (const char* const name : { "a", "b" }) {
         const SSha256 checksum = ComputeSha256(name);
@@ -220,18 +220,20 @@ TEST_F(PackManager, ForgetsWhatAMapNeedsWithItsFiles)
             *Files->GetFolderByPath(u":user:\\Cache")
                  ->GetOrCreateFidByPath(CSystemPackManager::MakeCacheFileName(Widen(name) + u".tga", checksum));
         ASSERT_TRUE(file.WriteContent(name));
-        Manager->KeepContentsOfMap(name, { &Manager->FindOrCreatePackDesc(checksum, Widen(name) + u".tga", &file) });
-        ASSERT_EQ(Manager->FindContentsOfMap(name).size(), 1u);
+        Files.Disk.Write(std::string("user/Maps/") + name, name);
+        const CSystemFid& map = *Files->GetFidByPath(u":user:\\Maps\\" + Widen(name));
+        Manager->KeepContentsOfFile(map, { &Manager->FindOrCreatePackDesc(checksum, Widen(name) + u".tga", &file) });
+        ASSERT_EQ(Manager->FindContentsOfFile(map, false).size(), 1u);
         if (name == std::string("a")) ASSERT_TRUE(file.DeleteOnDisk(false));
     }
     Manager->RescanCache();
-    const std::filesystem::directory_iterator lists(Files.Disk.Host / "user/Cache/MapContents");
-    EXPECT_EQ(std::distance(begin(lists), end(lists)), 1);
-    EXPECT_EQ(Manager->FindContentsOfMap("b").size(), 1u);
+    const std::filesystem::directory_iterator notes(Files.Disk.Host / "user/Cache/FileContents");
+    EXPECT_EQ(std::distance(begin(notes), end(notes)), 1);
+    EXPECT_EQ(Manager->FindContentsOfFile(*Files->GetFidByPath(u":user:\\Maps\\b"), false).size(), 1u);
 }
 
 // Several programs may use one folder, by turns.
-TEST_F(PackManager, ListsOfFormerProgramsAreReadAndThoseOfNewerOnesStay)
+TEST_F(PackManager, NotesOfFormerProgramsAreReadAndThoseOfNewerOnesStay)
 {
     const SSha256 checksum = ComputeSha256("sign"), none = {};
     CSystemFid& sign = *Files->GetFolderByPath(u":user:\\Cache")
@@ -240,31 +242,20 @@ TEST_F(PackManager, ListsOfFormerProgramsAreReadAndThoseOfNewerOnesStay)
     Files.Disk.Write("user/Cup.Map.Kvz", "a map");
     const CSystemFid& map = *Files->GetFidByPath(u":user:\\Cup.Map.Kvz");
     const CMadeWith::FContents contents = { &Manager->FindOrCreatePackDesc(checksum, u"Sign.tga", &sign) };
-    Manager->KeepContentsOfMap("Cup", contents);
     Manager->KeepContentsOfFile(map, contents);
 
-    const std::string listed = "01 00 00 00" + ToHex(checksum) + "08 00 00 00 53 69 67 6E 2E 74 67 61  00 00 00 00";
-    const std::pair<const char*, std::string> firstForms[] = {
-        { "MapContents", listed },
-        { "FileContents", "12 00 00 00 3A 75 73 65 72 3A 5C 43 75 70 2E 4D 61 70 2E 4B 76 7A" + listed + ToHex(none) },
-    };
-    for (const auto& [folder, form] : firstForms) {
-        SCOPED_TRACE(folder);
-        const std::filesystem::directory_iterator lists(Files.Disk.Host / "user/Cache" / folder);
-        const std::string list = std::filesystem::relative(lists->path(), Files.Disk.Host);
-        const std::vector<u8> bytes = Hex(form);
-        const std::string first(bytes.begin(), bytes.end()), newer = "\x09\xFF\xFF\xFF" + first;
-        const auto count = [&] {
-            return folder[0] == 'M' ? Manager->FindContentsOfMap("Cup").size()
-                                    : Manager->FindContentsOfFile(map, false).size();
-        };
-        Files.Disk.Write(list, first);
-        EXPECT_EQ(count(), 1u);
-        Files.Disk.Write(list, newer);
-        EXPECT_EQ(count(), 0u);
-        Manager->RescanCache();
-        EXPECT_EQ(Files.Disk.Read(list), newer);
-    }
+    const std::filesystem::directory_iterator notes(Files.Disk.Host / "user/Cache/FileContents");
+    const std::string note = std::filesystem::relative(notes->path(), Files.Disk.Host);
+    const std::vector<u8> bytes =
+        Hex("12 00 00 00 3A 75 73 65 72 3A 5C 43 75 70 2E 4D 61 70 2E 4B 76 7A  01 00 00 00" + ToHex(checksum) +
+            "08 00 00 00 53 69 67 6E 2E 74 67 61  00 00 00 00" + ToHex(none));
+    const std::string first(bytes.begin(), bytes.end()), newer = "\x09\xFF\xFF\xFF" + first;
+    Files.Disk.Write(note, first);
+    EXPECT_EQ(Manager->FindContentsOfFile(map, false).size(), 1u);
+    Files.Disk.Write(note, newer);
+    EXPECT_EQ(Manager->FindContentsOfFile(map, false).size(), 0u);
+    Manager->RescanCache();
+    EXPECT_EQ(Files.Disk.Read(note), newer);
 }
 
 // A map of a visit, saved in a file: the player has another lamp. Then his program is killed, and its cache is full.

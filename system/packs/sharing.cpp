@@ -5,6 +5,8 @@
 #include "platform/files.h"
 #include "platform/text.h"
 #include "system/engine.h"
+#include "system/machine/known_folders.h"
+#include "system/paths.h"
 
 #include <algorithm>
 #include <unordered_set>
@@ -16,10 +18,13 @@ static bool IsOneOf(u32 classId, std::initializer_list<u32> kinds)
 
 constexpr std::u16string_view kPrivateFolders[] = { u"Config\\", u"Cache\\", u"Tmp\\" };
 
-// Hard links lead nowhere, but archives restore them, too.
+// "Tavok.ini" has passwords, and the program makes it in the folder where it is started. Archives from the web may
+// bring links to settings, also hard links, which do not show where they lead.
 static bool IsAmongSettings(const CFastStringInt& path)
 {
-    return HasNameIn(path, CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName() + u"Config\\");
+    const CFastStringInt settings = u"Tavok.ini";
+    return EqualsNoCase(PathGetFileName(path), settings) || IsInFolder(path, GetCurrentDirectoryFolder() + settings) ||
+           HasNameIn(path, CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName() + u"Config\\");
 }
 
 // Links come with things from the web, too. A whole folder that its owner keeps elsewhere is his to give.

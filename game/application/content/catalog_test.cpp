@@ -261,19 +261,11 @@ TEST_F(CatalogFiles, ItemsOfAMapStandInForThoseOfTheUser)
             &CSystemPackManager::s_Instance->FindOrCreatePackDesc({ u8(i + 3) }, files[i].first, files[i].second));
     const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;
     map->Identifier.Id = CMwId("Cave");
-    CSystemPackManager::s_Instance->SetCacheFolder(user.GetFolderByPath(u"Cache"), 0);
-    CSystemPackManager::s_Instance->KeepContentsOfMap("Cave", packs);
     ASSERT_TRUE(find("Lamp"));
     EXPECT_FALSE(find("Tree"));
-    { // a visit fills gaps, and pushes nothing out
-        const CMapItems items(*App, SMapContents(*App, *map));
-        ASSERT_TRUE(find("Lamp") && find("Tree"));
-        EXPECT_EQ(find("Lamp")->CollectorFid.Get(), own);
-        EXPECT_EQ(items.GetContents(), std::vector{ packs[1] });
-    }
     map->MadeWith.assign(packs.begin(), packs.end());
     {
-        const CMapItems items(*App, SMapContents(*App, *map));
+        const CMapItems items(*App, *map);
         ASSERT_TRUE(find("Lamp") && find("Tree"));
         EXPECT_EQ(&find("Lamp")->CollectorFid->GetFidOnDisk(), files[0].second);
         EXPECT_TRUE(find("Tree")->GetCollector());

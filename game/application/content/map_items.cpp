@@ -5,7 +5,6 @@
 #include "game/application/maps/load.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/document/challenge.h"
-#include "game/map/lists/map_info_cache.h"
 #include "game/map/object_files.h"
 #include "game/user_folders.h"
 #include "platform/text.h"
@@ -51,30 +50,13 @@ bool CMapItems::IsPart(const CSystemPackDesc& file)
     return startsWith(name, folder);
 }
 
-// A title's own maps follow it from version to version, whoever else has hosted them.
-static bool IsOfPack(const CGameCtnChallenge& map)
-{
-    const CGameCtnChallengeInfo* const info = MapInfoCache().FindByUid(map.Identifier.Id);
-    return info && info->GetFid() && info->GetFid()->IsInContainer();
-}
-
-SMapContents::SMapContents(const CGameCtnApp& app, const CGameCtnChallenge& map)
+CMapItems::CMapItems(const CGameCtnApp& app, const CGameCtnChallenge& map) : m_Catalog(app.GlobalCatalog.Get())
 {
     const auto* const told = app.OnlineGame ? app.OnlineGame->GetToldContents() : nullptr;
-    CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    Files = told ? *told : map.MadeWith;
-    if (!told && packs && !IsOfPack(map)) OnVisits = packs->FindContentsOfMap(map.Identifier.Id.GetText());
-}
-
-CMapItems::CMapItems(const CGameCtnApp& app, const SMapContents& contents)
-    : m_Catalog(app.GlobalCatalog.Get()), m_Contents(contents.Files)
-{
-    const auto isPart = [](const auto& file) { return IsPart(*file); };
-    if (std::ranges::none_of(contents.Files, isPart) && std::ranges::none_of(contents.OnVisits, isPart)) return;
-    for (const auto& content : contents.Files) Place(content, false);
-    for (const auto& content : contents.OnVisits) Place(content, true);
-    for (const SFile& file : m_Files)
-        if (Offer(file) && file.IsForGaps) m_Contents.push_back(file.Content);
+    m_Contents = told ? *told : map.MadeWith;
+    if (std::ranges::none_of(m_Contents, [](const auto& file) { return IsPart(*file); })) return;
+    for (const auto& content : m_Contents) Place(content, false);
+    for (const SFile& file : m_Files) Offer(file);
 }
 
 void CMapItems::Place(const CMwNodRef<CSystemPackDesc>& content, bool isForGaps)

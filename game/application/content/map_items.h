@@ -11,20 +11,13 @@ class CGameCtnArticle;
 class CSystemFid;
 class CSystemPackDesc;
 
-// Whatever a map needs besides its file, which knows its blocks and items by their names alone: see the table at
-// CSystemPackManager::GetMeantPackDesc.
-struct SMapContents {
-    SMapContents(const CGameCtnApp& app, const CGameCtnChallenge& map);
-
-    std::vector<CMwNodRef<CSystemPackDesc>> Files;    // as its server tells it now, or as it was made with them
-    std::vector<CMwNodRef<CSystemPackDesc>> OnVisits; // of former ones: for what the user lacks
-};
-
-// Blocks and items that a map of others brings: as long as this lives they stand in for those that the user has under
-// the same names. What they refer to lies around them as it does where they were made.
+// Blocks and items that come with somebody else's map, whose file has only their names. The map's server tells which
+// files these are; when the user plays alone, it is what the map was made with. As long as this lives, they stand in
+// for those that the user has under the same names. What they refer to lies around them as it does where they were
+// made.
 class CMapItems {
 public:
-    CMapItems(const CGameCtnApp& app, const SMapContents& contents);
+    CMapItems(const CGameCtnApp& app, const CGameCtnChallenge& map);
     CMapItems(const CMapItems&) = delete;
     ~CMapItems();
 
@@ -43,7 +36,7 @@ private:
         CMwNodRef<CSystemFid> Place;
         CMwNodRef<CSystemPackDesc> Content;
         bool IsOfUser;     // he has the same at the same place
-        bool IsForGaps;    // of a former visit, or of a macroblock
+        bool IsForGaps;    // of a macroblock
         bool IsPlacedHere; // else by the map that is played meanwhile
     };
     void Place(const CMwNodRef<CSystemPackDesc>& content, bool isForGaps);

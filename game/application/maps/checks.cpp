@@ -65,7 +65,7 @@ CFastStringInt CheckChallengeContent(const CGameCtnApp& app, const CGameCtnChall
     CFastStringInt text;
     std::vector<SGameCtnIdentifier> missing = map.CollectMissingModels();
     if (!missing.empty()) { // while it is played others' may stand in for them
-        const CMapItems items(app, SMapContents(app, map));
+        const CMapItems items(app, map);
         missing = map.CollectMissingModels();
     }
     if (!missing.empty()) (text += u'\n') += Translated(u"You need these Blocks:\n");

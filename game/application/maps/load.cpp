@@ -143,14 +143,10 @@ CAuthorFiles FollowFilesOfMap(CSystemFid& map)
     const CFastString author = ReadVersionedHeaderChunk<SGameCtnAuthorInfo>(map, 0x03043008, 1).Login;
     const auto pack = map.IsInContainer() ? LoadNodRefFromFid<CPlugFilePack>(map.GetFidOnDisk()) : nullptr;
     const bool isByOwner = pack ? author == pack->Header.AuthorLogin : IsOwnLogin(CurrentGame(), author);
-    SGameCtnChallengeDescription description;
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     const bool isAlone = packs && !map.IsInContainer(); // a title's own maps follow it from version to version
-    const bool isKnown = isAlone && ReadHeaderChunk(map, 0x03043003, description);
-    using FContents = CAuthorFiles::FContents;
     return { &map, !author.empty() && isByOwner && (pack || !map.IsInContainer()),
-             isAlone ? packs->FindContentsOfFile(map, isByOwner) : FContents(),
-             isKnown ? packs->FindContentsOfMap(description.Identifier.Id.GetText()) : FContents() };
+             isAlone ? packs->FindContentsOfFile(map, isByOwner) : CAuthorFiles::FContents() };
 }
 
 void SetNewIdentity(const CGameCtnApp& app, CGameCtnChallenge& map)

@@ -43,7 +43,7 @@ static void ForEachShownContent(const CGameCtnChallenge& map, const SGameCtnMapO
 }
 
 CRunningMap::CRunningMap(CGameCtnApp& app, CGameCtnChallenge& map, bool isEdited)
-    : Map(&map), m_App(app), m_Items(std::make_unique<CMapItems>(app, SMapContents(app, map)))
+    : Map(&map), m_App(app), m_Items(std::make_unique<CMapItems>(app, map))
 {
     map.MadeWith = m_Items->GetContents();
     if (isEdited || !map.Grid) map.InitChallenge(GetMapOverrides(app), !isEdited);

@@ -1,5 +1,6 @@
 // Hosts of games for days, while their address, their session and their password become others.
 #include "game/session/play/players_ui.h"
+#include "system/crypto/blowfish_key.h"
 #include "tests/net_machines.h"
 #include "tests/online_game.h"
 
@@ -64,13 +65,23 @@ TEST_F(LongHosting, AServerRenewsItsSession)
     Server.Answers["Connect"] = "<c><l>bob</l><s>S2</s><ip>80.1.2.3</ip></c>";
     Client->RequestLiveUpdate(true, true);
     Pass(1);
-    EXPECT_GT(Count("Connect"), 10u);
-    EXPECT_LE(Count("Connect"), 60u);
-    EXPECT_EQ(Asked.back().Session, "S2");
+    EXPECT_GE(Count("Connect"), 5u);
+    EXPECT_EQ(Count("OpenSession"), Count("Connect"));
+    EXPECT_EQ(Client->Session, "S2");
     Server.Answers["LiveUpdate"] = "<c/>";
     Asked.clear();
     Pass(1);
     EXPECT_EQ(Count("LiveUpdate"), 1u);
+}
+
+// The master server has no room for new players.
+TEST_F(LongHosting, AFullMasterServerKeepsWhoIsThere)
+{
+    Client->RequestCipher = std::make_unique<CBlowfishKey>(std::array<u8, 16>());
+    Server.Answers["OpenSession"] = "<c><x>1</x></c>";
+    Pass(1);
+    EXPECT_GT(Count("OpenSession"), 0u);
+    EXPECT_TRUE(Client->RequestCipher) << "what this host asks would not be signed any more";
 }
 
 TEST_F(LongHosting, NoPasswordIsRefusedTwice)

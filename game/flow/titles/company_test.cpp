@@ -1732,7 +1732,7 @@ void JoinEvening(u16 port, int host)
         pace.ForgetCall();
         ASSERT_TRUE(game.Game->Links->SetCmdLineUrl(Format("#qjoin=127.0.0.12::%u", port)));
         game.Sees("Bay", version);
-        if (!keepsOasis) game.Keep("DialogInGameMenuAdvanced_OnSaveChallenge", "Map downloaded");
+        game.Keep("DialogInGameMenuAdvanced_OnSaveChallenge", keepsOasis ? "Map already downloaded" : "Map downloaded");
         game.DriveOn();
         game.Sees("Oasis", version);
         if (keepsOasis) game.Keep("DialogInGameMenuAdvanced_OnSaveChallenge", "Map downloaded");
@@ -1744,10 +1744,11 @@ void JoinEvening(u16 port, int host)
     visit(1, false);
     game.SeesAlone(u"Home", 2);
     game.BuildOn(u"Bay", 1);
-    const auto seesAll = [&](const char* when) {
+    const auto seesAll = [&](const char* when, u32 lastSaved = 1) {
         SCOPED_TRACE(when);
         game.SeesAlone(u"Home", 2);
-        for (const char16_t* const map : { u"Bay", u"Cup 1", u"Cup 3" }) game.SeesAlone(map, 1);
+        game.SeesAlone(u"Bay", lastSaved);
+        for (const char16_t* const map : { u"Cup 1", u"Cup 3" }) game.SeesAlone(map, 1);
         game.SeesAlone(u"Cup 2", "House 15, Lamp 30, Tower 12, Tower 39, Vase 21, song 1, ");
         game.Watches(u"First.Replay.Kvz", 1);
     };
@@ -1764,7 +1765,7 @@ void JoinEvening(u16 port, int host)
     CSystemPackManager::s_Instance->SetCacheMaxBytes(50u << 20); // else nothing may come
     pace.Call();
     visit(3, true);
-    seesAll("after his second visit");
+    seesAll("after his second visit", 3);
     game.SeesAlone(u"Oasis", 3);
     game.Watches(u"Second.Replay.Kvz", 3);
 }
@@ -2199,7 +2200,7 @@ private:
 
 u16 ChoosePort() { return u16(10000 + getpid() % 2000 * 10); }
 
-// Both have programs that have just begun: who goes on with the memory of another one lacks its threads, and reads no
+// All have programs that have just begun: who goes on with the memory of another one lacks its threads, and reads no
 // files for others.
 void PlayTogether(const std::function<void(u16 port, int guest)>& host,
                   const std::function<void(u16 port, int host)>& join)
@@ -2213,17 +2214,14 @@ void PlayTogether(const std::function<void(u16 port, int guest)>& host,
 void PlayInThree(const std::function<void(u16 port, int first, int second)>& host,
                  const std::function<void(u16 port, int host, bool isLast)>& join)
 {
-    const u16 port = ChoosePort();
-    const CGuest first(port, [&](u16 port, int host) { join(port, host, false); });
-    const CGuest second(port, [&](u16 port, int host) {
-        close(first.Line); // else that guest never sees his host go
-        join(port, host, true);
-    });
-    try {
+    const CGuest all(ChoosePort(), [&](u16 port, int) {
+        const CGuest first(port, [&](u16 port, int host) { join(port, host, false); });
+        const CGuest second(port, [&](u16 port, int host) {
+            close(first.Line); // else that guest never sees his host go
+            join(port, host, true);
+        });
         host(port, first.Line, second.Line);
-    } catch (const std::exception& error) {
-        ADD_FAILURE() << error.what();
-    }
+    });
 }
 
 } // namespace

@@ -1,4 +1,5 @@
 #include "core/commands/cmd_buffer_core.h"
+#include "core/scoped_value.h"
 #include "core/text/encode.h"
 #include "game/current_game.h"
 #include "game/online/master_server.h"
@@ -121,18 +122,28 @@ CGameMasterServer::FRequest CGameMasterServer::Connect(const CFastString& sessio
     return request;
 }
 
+// Signs in again from the first request on, because the master server may have lost the session and its key.
 void CGameMasterServer::RenewKeys()
 {
     m_ConnectTime = CMwCmdBufferCore::s_Instance->Timer.NowMs;
-    const FRequest request = Connect(Session);
-    request->Read = [](const CGameMasterAnswer& answer) {
-        CGameMasterServer& server = answer.Server;
-        if (const CFastString session = answer.Text("s"); !session.empty()) server.Session = session;
-        if (const CFastString address = answer.Text("ip"); !address.empty()) server.ReturnedIP = address;
-        server.m_Refusal.clear();
-        server.ReadSignatures(answer);
+    const FRequest opening = RequestOpenSession();
+    opening->Read = [read = opening->Read](const CGameMasterAnswer& opened) {
+        if (opened.Flag("x")) return; // too many players are there: the present session goes on
+        read(opened);
+        const FRequest request = opened.Server.Connect(opened.Server.Session);
+        request->Read = [](const CGameMasterAnswer& answer) {
+            CGameMasterServer& server = answer.Server;
+            if (const CFastString session = answer.Text("s"); !session.empty()) server.Session = session;
+            if (const CFastString address = answer.Text("ip"); !address.empty()) server.ReturnedIP = address;
+            server.m_Refusal.clear();
+            server.ReadSignatures(answer);
+        };
+        const CScopedValue session(opened.Server.Session, "1");
+        opened.Server.SendRequest(*request);
     };
-    SendRequest(*request);
+    const CScopedValue session(Session, "1");
+    const CScopedValue cipher(RequestCipher, nullptr);
+    SendRequest(*opening);
 }
 
 static std::vector<SGameInvitation> ReadInvitations(const CGameMasterAnswer& answer, const char* list)

@@ -89,7 +89,7 @@ static bool IsKeptFromGuests(const CSystemPackDesc& content)
 static std::vector<CGameMapContent::FPack> FindFilesOf(const CGameCtnNetwork& session, const CGameCtnChallenge& map)
 {
     std::optional<CMapItems> items; // of others: they count here as they do for who plays alone
-    if (session.App) items.emplace(*session.App, SMapContents(*session.App, map));
+    if (session.App) items.emplace(*session.App, map);
     const SGameCtnMapOverrides* const overrides = session.GetMapOverrides();
     CGameCtnChallenge::SDependencies all = map.CollectDependencies(overrides ? *overrides : SGameCtnMapOverrides());
     std::erase_if(all.Packs, [&](const auto& content) {
@@ -433,7 +433,6 @@ CMwRoutineOf<bool> CGameMapContent::FetchItems()
     for (const FPack& file : m_Current.Files)
         if (IsMissingItem(file)) Log("[Net] A file of the map has not come: " + ToUtf8(file->Name));
     m_Told = m_Current.Files;
-    if (m_Session.PackManager) m_Session.PackManager->KeepContentsOfMap(uid.GetText(), *m_Told);
     co_return true;
 }
 

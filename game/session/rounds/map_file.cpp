@@ -107,7 +107,14 @@ CGameMapExchange::ESave CGameMapExchange::SaveAmongDownloads()
         const auto& map = static_cast<const CGameCtnChallengeInfo&>(*entry);
         return map.MapIdent.Id == Uid && map.GetFid() && !map.IsFileGone();
     };
-    if (std::ranges::any_of(MapInfoCache().GetInfos(), isHere)) return ESave::IsKnown;
+    const CGameFid::List& infos = MapInfoCache().GetInfos();
+    if (const auto known = std::ranges::find_if(infos, isHere); known != infos.end()) {
+        // From now on the map looks at home as it does here. Only the player's own maps keep to the files at home.
+        const bool isOwn = m_Session.App && IsOwnLogin(*m_Session.App, Map->Author.Login);
+        if (m_Session.PackManager && !isOwn)
+            m_Session.PackManager->KeepContentsOfFile(*(*known)->GetFid(), Map->MadeWith);
+        return ESave::IsKnown;
+    }
     const auto toName = [](const CFastStringInt& text) {
         const CFastStringInt name = PathSanitize(text, 0);
         return IsSingleName(name) ? name : CFastStringInt(u"_");
