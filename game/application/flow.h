@@ -98,6 +98,7 @@ public:
     virtual CMwRoutineOf<bool> LocalLoopPlay(); // true: nothing is played
     struct SPlayed {
         EGameState Next = kStateLocalEnd; // or another map, or the editor
+        bool HasLeft = false;             // the player, by the menu or without a finish
         bool Repeats = false;             // the same map of a playlist
         std::optional<u32> NextMap = {};  // of it, where the mode has chosen
         u32 ResetCount = 0, FinishCount = 0;

@@ -413,14 +413,16 @@ CSystemData* CGameDrovalinkPage::GetMedia(const CFastString& address, SGameDrova
     if (!m_Params.Host || !IsPageMediaUrl(url)) return nullptr;
     if (const auto known = m_Media.find(url); known != m_Media.end()) return known->second.Get();
     if (m_Media.size() >= kMax) return Drop("pictures"), nullptr;
-    CMwNodRef<CSystemData> data = m_Params.Host->FindSystemData(url);
+    // Files are looked up for each page, because players may have changed their pictures. They are no web downloads.
+    const bool isFile = EqualsNoCase(std::string_view(url).substr(0, 4), "file");
+    CMwNodRef<CSystemData> data = isFile ? nullptr : m_Params.Host->FindSystemData(url);
     if (!data) {
         data = new CSystemData;
         data->SetUrl(url, type);
-        if (data->NeedsDownload() && !m_Params.Share->Downloads.Take(MwGetTime(EMwClock::Computer)))
+        if (!isFile && data->NeedsDownload() && !m_Params.Share->Downloads.Take(MwGetTime(EMwClock::Computer)))
             return Drop("pictures"), nullptr;
         m_Params.Host->AddSystemData(*data);
-    } else if (IsOld(m_Params) && !EqualsNoCase(std::string_view(url).substr(0, 4), "file")) {
+    } else if (IsOld(m_Params)) {
         data->SetValid(false);
         data->Data = nullptr;
     }

@@ -5,6 +5,7 @@
 #include "control/quad.h"
 #include "control/style/style.h"
 #include "control/style/style_sheet.h"
+#include "core/commands/clock.h"
 #include "core/log.h"
 #include "core/text/i18n.h"
 #include "game/cards/card_generic.h"
@@ -203,6 +204,25 @@ TEST_F(Pages, PicturesAppearWhenTheyArrive)
     for (int i = 0; i < 300; ++i) Update();
     EXPECT_GT(requestCount, 2u) << "it does not give up";
     CSystemData::DataDownloadHook = nullptr;
+    Page = nullptr;
+    Host.Media.clear();
+}
+
+// However often the page is renewed until they have come.
+TEST_F(Pages, PicturesOfPlayersTakeNoneOfTheDownloads)
+{
+    CInstallation files;
+    files->OnRegistered();
+    CSystemPackManager& packs = *CSystemPackManager::s_Instance;
+    const CMwNodRef<CSystemPackDesc> picture = &packs.FindOrCreatePackDesc({ 7 }, u"Ann.tga", nullptr, nullptr, false);
+    packs.FileAddressHook = [&](std::string_view) { return picture.Get(); };
+    const auto share = std::make_shared<CPageShare>();
+    const auto getLeft = [&] { return share->Downloads.GetLeft(MwGetTime(EMwClock::Computer)); };
+    const u32 left = getLeft();
+    for (int i = 0; i < 3; ++i) Show("<quad image='file://Avatars/ann/default'/>", { .Share = share });
+    EXPECT_TRUE(Page->FindMedia("file://Avatars/ann/default")->NeedsDownload());
+    EXPECT_EQ(getLeft(), left);
+    packs.FileAddressHook = nullptr;
     Page = nullptr;
     Host.Media.clear();
 }

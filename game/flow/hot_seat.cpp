@@ -3,7 +3,6 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "game/application/ctn_app.h"
 #include "game/application/profiles/profiles.h"
-#include "game/flow/run_result.h"
 #include "game/local_game.h"
 #include "game/menus/dialog_answers.h"
 #include "game/playground/playground.h"
@@ -51,10 +50,9 @@ CMwRoutineOf<CGameFlow::SPlayed> CHotSeat::Play(CMwRoutineOf<CGameFlow::SPlayed>
         if (m_TimeLeft == 0 && m_App.CurrentPlayground) m_App.CurrentPlayground->RequestQuit();
     }
     CGameFlow::SPlayed played = co_await std::move(run);
-    const bool isFinished = HasPlayerFinished(m_App);
     const bool isTimeUp = m_TurnTime && m_TimeLeft == 0;
-    m_IsTurnOver = isTimeUp || !m_TurnTime || !isFinished;
-    if (!isFinished && !isTimeUp) co_return { .ResetCount = played.ResetCount }; // he has left the game
+    m_IsTurnOver = isTimeUp || !m_TurnTime || played.HasLeft; // a restart counts as a try
+    if (played.HasLeft && !isTimeUp) co_return played;
     if (m_IsTurnOver) m_Turn = (m_Turn + 1) % m_TurnCount;
     const bool isMapOver = m_IsTurnOver && m_Turn == 0;
     played.Next = !isMapOver ? kStateLocalPlaying : m_App.Flow->Playlist.size() > 1 ? kStateLocalInit : kStateLocalEnd;

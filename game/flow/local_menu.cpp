@@ -1,11 +1,8 @@
 #include "game/flow/local_menu.h"
 
 #include "game/application/ctn_app.h"
-#include "game/application/flow.h"
-#include "game/flow/run_result.h"
 #include "game/playground/playground_basic.h"
 #include "game/session/ctn_network.h"
-#include "game/session/mode_script/mode_rules.h"
 #include "game/session/rounds/in_game_menu.h"
 
 namespace {
@@ -22,17 +19,15 @@ private:
 
 } // namespace
 
-CMwRoutine UseLocalMenu(CGameCtnApp& app, CModeRules* rules)
+CMwRoutineOf<CGameFlow::SPlayed> UseLocalMenu(CGameCtnApp& app)
 {
     for (;; co_await NextFrame()) {
         const CMwNodRef<CGamePlaygroundBasic> game = dynamic_cast<CGamePlaygroundBasic*>(app.CurrentPlayground.Nod());
         if (!game || !std::exchange(game->IsMenuRequested, false)) continue;
         const CPausedGame paused(game);
         const EInGameAction action = co_await UseInGameMenu(GetSession(app));
-        if (action == EInGameAction::Leave) game->RequestQuit();
-        if (action != EInGameAction::RestartMap) continue;
-        KeepRunResult(app); // of those who were there already
-        co_await app.Flow->LocalLoopPlay();
-        if (rules) rules->RestartMap();
+        if (action == EInGameAction::Leave) co_return { .HasLeft = true };
+        if (action == EInGameAction::RestartMap) co_return { .Next = kStateLocalPlaying };
+        if (action == EInGameAction::NextMap && app.Flow->Playlist.size() > 1) co_return { .Next = kStateLocalInit };
     }
 }

@@ -1,10 +1,7 @@
 #pragma once
 
-#include "core/commands/routine.h"
+#include "game/application/flow.h"
 
-class CGameCtnApp;
-class CModeRules;
-
-// The player's menu over a game on this machine, as often as he likes: one who leaves by it asks to quit. The game
-// waits meanwhile. Null rules: its own.
-CMwRoutine UseLocalMenu(CGameCtnApp& app, CModeRules* rules = nullptr);
+// Shows the menu over a game on this machine whenever the player asks for it, and pauses the game meanwhile. Ends when
+// the player leaves, restarts the game or goes to the next map, and returns what comes next.
+CMwRoutineOf<CGameFlow::SPlayed> UseLocalMenu(CGameCtnApp& app);

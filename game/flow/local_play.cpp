@@ -69,10 +69,12 @@ CMwRoutineOf<CGameFlow::SPlayed> CGameFlow::LocalLoopAfterPlay()
         const auto* const playground = dynamic_cast<CGamePlaygroundBasic*>(App.CurrentPlayground.Nod());
         return playground && !playground->IsQuitRequested;
     };
-    for (CMwRoutine menu = UseLocalMenu(App); isPlaying(); co_await NextFrame()) menu.Resume();
-    // Several maps are played in turn, until somebody leaves one before its finish.
-    const bool goesOn = HasPlayerFinished(App) && HasSeveralPlayers(App.LocalGame.Kind) && Playlist.size() > 1;
-    co_return SPlayed{ .Next = goesOn ? kStateLocalInit : kStateLocalEnd };
+    for (auto menu = UseLocalMenu(App); isPlaying(); co_await NextFrame())
+        if (!menu.Resume()) co_return co_await std::move(menu);
+    // The next map of several follows if somebody has finished this one.
+    const bool isFinished = HasPlayerFinished(App);
+    const bool goesOn = isFinished && HasSeveralPlayers(App.LocalGame.Kind) && Playlist.size() > 1;
+    co_return SPlayed{ .Next = goesOn ? kStateLocalInit : kStateLocalEnd, .HasLeft = !isFinished };
 }
 
 void CGameFlow::LocalLoopClose() { App.UnloadChallenge(); }

@@ -49,8 +49,11 @@ CMwRoutineOf<CGameFlow::SPlayed> PlayByMode(CGameCtnApp& app, CModeRules& rules,
     CGamePlaygroundScript& script = rules.GetScript();
     script.NextMap = { mapCount == 0 ? 0 : nextMap % mapCount };
     rules.BeginMap();
-    for (CMwRoutine menu = UseLocalMenu(app, &rules); IsPlayed(app); co_await NextFrame()) {
-        menu.Resume();
+    for (auto menu = UseLocalMenu(app); IsPlayed(app); co_await NextFrame()) {
+        if (!menu.Resume()) {
+            rules.EndMatch();
+            co_return co_await std::move(menu);
+        }
         const CModeRules::ENext next = rules.Run();
         if (script.SoloRecord.Score) KeepScriptRecord(app, std::exchange(script.SoloRecord, {}));
         if (next == NoRules) {

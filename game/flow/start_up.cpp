@@ -147,13 +147,12 @@ static CGamePlayerProfile* FindNamedProfile(const CGameCtnApp& app, bool canAsk)
         return known ? known : FindPlayerProfile(app, name); // of a file
     }
     if (!login.empty()) return FindProfileOfAccount(app, NormalizeLogin(login, true));
-    const bool isRemembered = app.Config && (!canAsk || app.Game.IsServer || !app.Config->ProfileEnableMulti);
-    CGamePlayerProfile* const last = isRemembered ? FindPlayerProfile(app, app.Config->ProfileName) : nullptr;
     const CGameFlow& flow = *app.Flow;
-    const bool isUnattended = flow.Bench.IsWanted || !flow.Replays.empty() || !app.BenchLoadingFolderName.empty() ||
-                              app.CommandLine.FindOption("/computeallshadows");
-    const bool isSingle = app.PlayerProfiles.size() == 1 && !app.PlayerProfiles[0]->ProfileName.empty();
-    return last || !isSingle || !(isRemembered || isUnattended) ? last : app.PlayerProfiles[0].Get();
+    const bool isUnattended = app.Game.IsServer || flow.Bench.IsWanted || !flow.Replays.empty() ||
+                              !app.BenchLoadingFolderName.empty() || app.CommandLine.FindOption("/computeallshadows");
+    if (canAsk && !isUnattended && (!app.Config || app.Config->ProfileEnableMulti)) return nullptr;
+    CGamePlayerProfile* const last = app.Config ? FindPlayerProfile(app, app.Config->ProfileName) : nullptr;
+    return last || app.PlayerProfiles.size() != 1 ? last : app.PlayerProfiles[0].Get();
 }
 
 // True: he is new here, and wants to be known online. Who has said already that he is new only tells his name.

@@ -111,7 +111,7 @@ void CGamePlaygroundUIConfig::Reset()
     RemoveLayers();
     SetDrovalinkPage({});
     UISequenceIsCompleted = true;
-    m_HasNewSequence = m_IsSequenceAwaited = false;
+    m_HasNewSequence = false;
     m_SequenceTime.reset();
 }
 

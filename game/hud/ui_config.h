@@ -5,7 +5,6 @@
 #include "game/hud/ui_layer.h"
 #include "game/hud/ui_messages.h"
 #include "game/hud/ui_values.h"
-#include "game/patience.h"
 #include "script/traits/storage.h"
 
 #include <optional>
@@ -98,8 +97,6 @@ private:
     bool UISequenceIsCompleted = true;
     bool m_HasNewSequence = false;
     std::optional<u32> m_SequenceTime; // when it began
-    bool m_IsSequenceAwaited = false;  // he has not seen it so far
-    CPatience m_Patience;
 
     // What the player has on his screen, and how long it has been another one.
     struct SSent {

@@ -53,11 +53,7 @@ void CGamePlaygroundUIConfigMgr::SetMode(bool isServer)
         ui->m_Sent = {};
     }
     m_IsServer = isServer;
-    if (!isServer && UI.size() > 1) { // nobody tells who leaves
-        m_FormerlyAwaited.clear();
-        for (const auto& ui : UI) m_FormerlyAwaited.push_back({ ui->m_Record, ui->m_Patience });
-        UI = { UIAll };
-    }
+    if (!isServer) UI = { UIAll }; // nobody tells who leaves
     m_Received.clear();
     LocalPlayerConfig->m_Traits.Local.Clear();
     ReadReceived();
@@ -91,8 +87,6 @@ void CGamePlaygroundUIConfigMgr::AddPlayer(CGameNetPlayerInfo& player)
     UI.push_back(
         new CGamePlaygroundUIConfig(this, id, new CGamePlaygroundUILayer(kLayerOfPlayer), &GetAnsweringRecord(player)));
     if (Session) UI.back()->ShareVariables(Session->GetVariables(id));
-    for (const SAwaited& former : m_FormerlyAwaited)
-        if (former.Record.Get() == UI.back()->m_Record.Get()) UI.back()->m_Patience = former.Patience;
 }
 
 void CGamePlaygroundUIConfigMgr::RemovePlayer(CGameNetPlayerInfo& player)
@@ -198,7 +192,6 @@ void CGamePlaygroundUIConfigMgr::SyncToPlayers(u32 now)
         const CMwNodRef<CGamePlaygroundUIConfig> ui(UI[1 + i % (UI.size() - 1)]); // who takes no more is sent away
         SyncPlayer(*ui, now, isOnline ? 300 : 100, messages);
     }
-    UpdateCompletion(now);
 }
 
 void CGamePlaygroundUIConfigMgr::SyncPlayer(CGamePlaygroundUIConfig& ui, u32 now, u32 period, CGameUIMessages& messages)
@@ -243,42 +236,21 @@ static EUISequence GetSeenSequence(const CGameNetPlayerInfo* player)
     return tells ? EUISequence(static_cast<const CGamePlayerInfo*>(player)->PlaygroundAux) : EUISequence();
 }
 
-// A part of the match is presented until the player has seen it, or for a while.
-void CGamePlaygroundUIConfigMgr::UpdateCompletion(u32 now)
+// A part of the match is presented until the player has seen it, or for a while. Nobody waits for players who have come
+// since it began: they are still loading the map.
+void CGamePlaygroundUIConfigMgr::UpdateCompletion(u32 gameTime)
 {
-    constexpr u32 kLongest = 25000;
-    const auto isRecent = [now](const CGamePlaygroundUIConfig& ui) {
-        return ui.m_SequenceTime && now - *ui.m_SequenceTime < kLongest;
-    };
+    constexpr u32 kLongest = 25000; // ms
     const bool isNewForAll = UIAll->m_HasNewSequence;
+    UIAll->UISequenceIsCompleted = true;
     for (const auto& ui : UI) {
-        ui->m_IsSequenceAwaited |= isNewForAll || ui->m_HasNewSequence;
-        if (std::exchange(ui->m_HasNewSequence, false)) ui->m_SequenceTime = now;
-    }
-    constexpr u32 kLongestFrame = 1000; // ms
-    const u32 step = std::min(now - std::exchange(m_CompletionTime, now), kLongestFrame);
-    std::vector<CGamePlaygroundUIConfig*> missing;
-    for (const auto& ui : UI) {
+        if (std::exchange(ui->m_HasNewSequence, false) || isNewForAll) ui->m_SequenceTime = gameTime;
         if (ui == UIAll) continue;
-        ui->UISequenceIsCompleted = true;
         const u32 own = u32(ui->GetValues().UISequence), all = u32(UIAll->GetValues().UISequence);
         const auto shown = EUISequence(own ? own : all ? all : 1);
-        if (!ui->m_IsSequenceAwaited) continue;
-        if (shown != GetSeenSequence(ui->m_Record.Get())) {
-            missing.push_back(ui.Get());
-            continue;
-        }
-        ui->m_IsSequenceAwaited = false;
-        ui->m_Patience.OnInTime();
-    }
-    const bool doManyWait = DoManyWait(UI.size() - 1 - missing.size(), missing.size());
-    UIAll->UISequenceIsCompleted = true;
-    for (CGamePlaygroundUIConfig* const ui : missing) {
-        ui->m_IsSequenceAwaited = isRecent(*ui) || isRecent(*UIAll);
-        if (!ui->m_IsSequenceAwaited && doManyWait) ui->m_Patience.OnMissed();
-        if (!ui->m_IsSequenceAwaited || (doManyWait && !ui->m_Patience.IsAwaited())) continue;
-        ui->UISequenceIsCompleted = UIAll->UISequenceIsCompleted = false;
-        if (doManyWait) ui->m_Patience.OnWaited(step);
+        const bool isRecent = ui->m_SequenceTime && gameTime - *ui->m_SequenceTime < kLongest;
+        ui->UISequenceIsCompleted = !isRecent || shown == GetSeenSequence(ui->m_Record.Get());
+        UIAll->UISequenceIsCompleted &= ui->UISequenceIsCompleted;
     }
 }
 

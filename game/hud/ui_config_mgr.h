@@ -39,7 +39,8 @@ class CGamePlaygroundUIConfigMgr : public CMwNod {
     void SetMode(bool isServer); // all begins anew. Only where a script rules the game it is the server
     void AddPlayer(CGameNetPlayerInfo& player);
     void RemovePlayer(CGameNetPlayerInfo& player);
-    void SyncToPlayers(u32 now); // ms; each frame
+    void SyncToPlayers(u32 now);         // ms; each frame
+    void UpdateCompletion(u32 gameTime); // ms; each frame. It stands still in a pause
     // The same for somebody who shares the screen of this machine.
     void ShowTo(u8 playerId, CGamePlaygroundUIConfig& screen) const;
 
@@ -69,7 +70,6 @@ private:
     SGameUIMessageRef BuildMessage(const CGamePlaygroundUIConfig& ui, CGameUIMessages& messages) const;
     void SyncPlayer(CGamePlaygroundUIConfig& ui, u32 now, u32 period, CGameUIMessages& messages);
     bool Send(CGamePlaygroundUIConfig& ui, CGameUIMessages& messages); // false: in the next frame
-    void UpdateCompletion(u32 now);
     bool ReadReceived();
 
     bool m_IsServer = false;
@@ -78,12 +78,6 @@ private:
     CMwNodRef<CGamePlaygroundUIConfig> UIAll;
     CFastBuffer<CMwNodRef<CGamePlaygroundUIConfig>> UI; // that for all first
     CMwNodRef<CGamePlaygroundUIConfig> LocalPlayerConfig;
-    struct SAwaited {
-        CMwNodLink<CGameNetPlayerInfo> Record;
-        CPatience Patience;
-    };
-    std::vector<SAwaited> m_FormerlyAwaited; // by the last mode: some begin anew with each map
-    u32 m_CompletionTime = 0;                // ms, when it was last looked at
     u32 m_Turn = 0;
     std::vector<u8> m_Received;
     u32 m_LocalFlags = 0, m_LocalScoreTable = 0;

@@ -54,18 +54,6 @@ struct PlayersUI : testing::Test {
         Manager->SyncToPlayers(Now);
         Manager->SyncToPlayers(Now += 300);
     }
-    void AddQuickPlayers(u8 count)
-    {
-        for (u8 id = 100; id < 100 + count; ++id) {
-            Quick.emplace_back(new CGamePlayerInfo)->SetPlayerId(id);
-            Manager->AddPlayer(*Quick.back());
-        }
-    }
-    void Present(EUISequence sequence)
-    {
-        All.SetUISequence(sequence);
-        for (const auto& player : Quick) player->PlaygroundAux = u32(sequence); // as his game says once he has seen it
-    }
     CGamePlaygroundUILayer& NewLayer(CFastString page = "<frame/>")
     {
         CGamePlaygroundUILayer* layer = nullptr;
@@ -85,7 +73,6 @@ struct PlayersUI : testing::Test {
     SSession Session;
     const CMwNodRef<CGamePlaygroundUIConfigMgr> Manager = new CGamePlaygroundUIConfigMgr(&Session);
     const CMwNodRef<CGamePlayerInfo> Ann = new CGamePlayerInfo;
-    std::vector<CMwNodRef<CGamePlayerInfo>> Quick{ Ann };
     CGamePlaygroundUIConfig& All = Manager->GetUIAll();
     CGamePlaygroundUIConfig& Hers = AddAnn();
     CGamePlaygroundUIConfig& Seen = Session.Player->GetLocalPlayerConfig();
@@ -383,10 +370,25 @@ TEST_F(PlayersUI, ChatAndNotices)
     EXPECT_EQ(Session.Chat, (std::pair<u8, CFastStringInt>(255, u"Hello")));
 }
 
+TEST_F(PlayersUI, NobodyWaitsForWhoComesDuringThePodium)
+{
+    Session.IsNetworked = false; // only Ann's screen is looked at
+    All.SetUISequence(EUISequence::Podium);
+    Manager->UpdateCompletion(Now);
+    const CMwNodRef<CGamePlayerInfo> bob = new CGamePlayerInfo;
+    bob->SetPlayerId(50);
+    Manager->AddPlayer(*bob);
+    Manager->UpdateCompletion(Now += 5000);
+    EXPECT_FALSE(Member<bool>(All, "UISequenceIsCompleted"));
+    Ann->PlaygroundAux = u32(EUISequence::Podium); // she has seen it
+    Manager->UpdateCompletion(Now);
+    EXPECT_TRUE(Member<bool>(All, "UISequenceIsCompleted"));
+}
+
 TEST_F(PlayersUI, PartsOfAMatchArePresentedForAWhile)
 {
     const auto isDone = [&](u32 step) {
-        Manager->SyncToPlayers(Now += step);
+        Manager->UpdateCompletion(Now += step);
         EXPECT_EQ(Member<bool>(All, "UISequenceIsCompleted"), Member<bool>(Hers, "UISequenceIsCompleted"));
         return Member<bool>(Hers, "UISequenceIsCompleted");
     };
@@ -399,63 +401,6 @@ TEST_F(PlayersUI, PartsOfAMatchArePresentedForAWhile)
     EXPECT_FALSE(isDone(1)) << "she has missed one";
     Ann->PlaygroundAux = u32(EUISequence::Outro); // as her game says once she has seen it
     EXPECT_TRUE(isDone(1));
-}
-
-// Who is a little slower has his time in each part; who is as late as may be lets many wait once, and a friend always.
-TEST_F(PlayersUI, NobodyLetsManyWaitForLong)
-{
-    const struct {
-        u8 Others;
-        u32 Late, Least, Most; // ms
-    } cases[] = { { 1, 20'000, 400'000, 400'000 }, { 4, 3000, 60'000, 60'000 }, { 4, 24'000, 0, 80'000 } };
-    Session.IsNetworked = false; // only Ann's screen is looked at
-    u8 id = 10;
-    for (const auto& [others, late, least, most] : cases) {
-        SCOPED_TRACE(late);
-        AddQuickPlayers(u8(others - Quick.size()));
-        const CMwNodRef<CGamePlayerInfo> slow = new CGamePlayerInfo;
-        slow->SetPlayerId(++id);
-        Manager->AddPlayer(*slow);
-        u32 waited = 0;
-        for (u32 part = 0; part < 20; ++part) {
-            const auto sequence = part % 2 ? EUISequence::Intro : EUISequence::Podium;
-            Present(sequence);
-            for (u32 time = 0; time < late; time += 100) {
-                Manager->SyncToPlayers(Now += 100);
-                waited += Member<bool>(All, "UISequenceIsCompleted") ? 0 : 100;
-            }
-            slow->PlaygroundAux = u32(sequence);
-            Manager->SyncToPlayers(Now += 100);
-            EXPECT_TRUE(Member<bool>(All, "UISequenceIsCompleted"));
-        }
-        EXPECT_GE(waited, least);
-        EXPECT_LE(waited, most);
-        Manager->RemovePlayer(*slow);
-    }
-}
-
-// Also where the mode begins anew with each map.
-TEST_F(PlayersUI, NobodyHoldsUpEachMap)
-{
-    Session.IsNetworked = false; // only Ann's screen is looked at
-    AddQuickPlayers(3);
-    const CMwNodRef<CGamePlayerInfo> eve = new CGamePlayerInfo;
-    eve->SetPlayerId(20);
-    u32 waited = 0;
-    for (u32 map = 0; map < 10; ++map) {
-        Manager->SetMode(false);
-        Manager->SetMode(true);
-        Session.Message.clear(); // its first one needs no former
-        for (const auto& player : Quick) Manager->AddPlayer(*player);
-        Manager->AddPlayer(*eve);
-        Present(EUISequence::Intro);
-        for (u32 time = 0; time < 30'000; time += 100) {
-            Manager->SyncToPlayers(Now += 100);
-            waited += Member<bool>(All, "UISequenceIsCompleted") ? 0 : 100;
-        }
-    }
-    EXPECT_GT(waited, 20'000u);
-    EXPECT_LT(waited, 30'000u);
 }
 
 // Damaged or foreign messages change nothing; what the player has chosen stays above what the server says.

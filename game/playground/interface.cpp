@@ -179,7 +179,9 @@ void CGamePlaygroundInterface::FlipNames()
 void CGamePlaygroundInterface::UpdateVisibility()
 {
     if (m_Scene) m_Scene->SetVisible(m_IsBegun && m_Display == kShown);
-    if (Hud3d) Hud3d->Settings.Players = !g_AreNamesHidden && m_Display != kHidden;
+    constexpr u32 kNoNames = 1 << SGameUIValues::OverlayHideOpponentsInfo | 1 << SGameUIValues::OverlayHideAll;
+    const bool areHidden = GetUIConfig() && (GetUIConfig()->GetValues().Flags & kNoNames); // by the mode
+    if (Hud3d) Hud3d->Settings.Players = !g_AreNamesHidden && m_Display != kHidden && !areHidden;
 }
 
 // What the mode says to the first one comes as it does to guests. The others sit at the machine that it runs on.
@@ -210,6 +212,7 @@ void CGamePlaygroundInterface::Update()
 {
     const CMwNodRef<CGamePlaygroundUIConfig> config = GetUIConfig();
     const u32 now = MwGetTime(EMwClock::Computer);
+    UpdateVisibility();
     FollowOtherSeats();
     NameOthers();
     TakeNotices();

@@ -209,8 +209,10 @@ void CGamePlayground::Update()
     const CInputPort* const port = App->InputPort.Get();
     m_IsAltHeld = port && !IsInterrupted() && port->IsKeyDown(SInputKey("LMENU"));
     // Where no session runs, nobody else brings what a mode's script shows to the player.
-    if (CGameNetwork* const network = App->Network.Get(); network && !network->Client)
+    if (CGameNetwork* const network = App->Network.Get(); network && !network->Client) {
         network->UIConfigMgr->SyncToPlayers(core.Timer.NowMs);
+        network->UIConfigMgr->UpdateCompletion(core.GetGameTime());
+    }
     for (const auto& screen : GameTerminals)
         screen->IgnoreInputs(IsOccupied() || !(screen->IsFreeCamFlown || GetTarget(*screen).IsWatched()));
     FollowSession();

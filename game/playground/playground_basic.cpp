@@ -208,9 +208,7 @@ void CGamePlaygroundBasic::ApplyPause()
 // An editor has its own, and where others play the session shows it.
 void CGamePlaygroundBasic::OnMenuAction()
 {
-    const bool hasMenu =
-        App->Network && !IsOnline() && !App->Editor && App->Menus && App->Menus->FindDialog("FrameDialogInGameMenu");
-    (hasMenu ? IsMenuRequested : IsQuitRequested) = true;
+    (App->Network && !IsOnline() && !App->Editor ? IsMenuRequested : IsQuitRequested) = true;
 }
 
 // What the player has bound; all other keys are called by their names.

@@ -7,8 +7,8 @@ class CPlaygroundFrames;
 class SInputActionMap;
 
 // The playground as the application makes it: it runs by itself in the engine's frames, shows its interface, has the
-// player's keys and records what he does. Escape asks to quit. A kind of game says how its players are made
-// (NewPlayer), how they move, and when somebody has won.
+// player's keys and records what he does. Escape asks for the menu, or to quit. A kind of game says how its players are
+// made (NewPlayer), how they move, and when somebody has won.
 class CGamePlaygroundBasic : public CGamePlayground {
     MW_CLASS(CGamePlaygroundBasic, CGamePlayground)
 
@@ -33,7 +33,7 @@ class CGamePlaygroundBasic : public CGamePlayground {
     // Each frame, by what they press.
     virtual void MovePlayers() {}
 
-    // The main loop looks. The latter only where the player is alone, and has a menu over the game.
+    // The main loop looks at them. The menu is asked for only in a game on this machine that no editor has started.
     bool IsQuitRequested = false, IsMenuRequested = false;
 
 protected:

@@ -522,9 +522,9 @@ TEST_F(Playground, ThePlayerPausesAndQuits)
     Press(SDL_SCANCODE_PAUSE);
     EXPECT_TRUE(runs());
     Press(SDL_SCANCODE_PAUSE);
-    EXPECT_FALSE(Running.IsQuitRequested);
+    EXPECT_FALSE(Running.IsMenuRequested);
     Press(SDL_SCANCODE_ESCAPE);
-    EXPECT_TRUE(Running.IsQuitRequested);
+    EXPECT_TRUE(Running.IsMenuRequested);
 }
 
 TEST_F(Playground, ThePagesOfTheModeAreShown)
@@ -653,7 +653,7 @@ TEST_F(Playground, ThePodiumIsSeenAsItsMapWants)
     Frames(5);
     EXPECT_FLOAT_EQ(getHeight(), 500);
     EXPECT_TRUE(Running.Car->Item->Groups.IsVisible);
-    Press(SDL_SCANCODE_PAUSE), Frames(1000), Press(SDL_SCANCODE_PAUSE);
+    Press(SDL_SCANCODE_PAUSE), Frames(3000), Press(SDL_SCANCODE_PAUSE);
     EXPECT_FALSE(Member<bool>(ui, "UISequenceIsCompleted"));
     Frames(450);
     EXPECT_TRUE(Member<bool>(ui, "UISequenceIsCompleted"));
@@ -899,6 +899,10 @@ TEST_F(Playground, NamesStayHiddenInTheNextGame)
         Press(SDL_SCANCODE_KP_MULTIPLY);
         EXPECT_EQ(areShown(), isShown);
     }
+    SetUIServer(*Game->Network, true);
+    WriteMember(Game->Network->UIConfigMgr->GetUIAll(), "OverlayHideOpponentsInfo", true);
+    Frames(30);
+    EXPECT_FALSE(areShown()) << "as the mode wants it";
 }
 
 TEST_F(Playground, ItIsGoneAfterItsEnd)

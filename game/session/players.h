@@ -2,7 +2,6 @@
 
 #include "core/buffer.h"
 #include "core/text/text.h"
-#include "game/patience.h"
 
 #include <unordered_map>
 
@@ -20,8 +19,6 @@ struct SGameNetMember {
     bool HearsOfBuddies = true; // who come online
     u32 TimeSyncCount = 0, LastTimeSync = 0;
     bool IsAnnounced = false; // to the local player
-    u32 ArrivedInRound = 0;   // the last one, whatever he says later
-    CPatience Patience;       // before a round
 };
 struct SGameNetMembers {
     std::unordered_map<const CGameNetPlayerInfo*, SGameNetMember> All;

@@ -22,6 +22,7 @@ void CGameNetwork::Tick()
     UpdateCallVote(*this);
     Bills->Update();
     UIConfigMgr->SyncToPlayers(now);
+    UIConfigMgr->UpdateCompletion(CMwCmdBufferCore::s_Instance->GetGameTime());
     FileTransfer->UpdateBudget();
     StayReachable(*this);
     if (!IsInGame(*this)) return;

@@ -20,7 +20,7 @@ void CSystemData::SetUrl(const CFastString& url, std::string_view extension)
     Data = nullptr;
     CSystemPackManager* const manager = CSystemPackManager::s_Instance;
     PackDesc = manager ? manager->GetPackDescForUrl(Url, extension) : nullptr;
-    if (PackDesc) PackDesc->Option2 = false; // downloads are asked for here
+    if (PackDesc && !PackDesc->Url.empty()) PackDesc->Option2 = false; // downloads are asked for here
 }
 
 CSystemPackDesc* CSystemData::SetValid(bool isValid)
@@ -32,7 +32,7 @@ CSystemPackDesc* CSystemData::SetValid(bool isValid)
 CSystemFid* CSystemData::GetFid(CMwNod* listener, CSystemFid* fallback, u32 classId)
 {
     if (classId == 0) return nullptr;
-    if (DataDownloadHook && NeedsDownload()) DataDownloadHook(*PackDesc, DownloadArg);
+    if (DataDownloadHook && NeedsDownload() && !PackDesc->Url.empty()) DataDownloadHook(*PackDesc, DownloadArg);
     CSystemPackManager* const manager = CSystemPackManager::s_Instance;
     return PackDesc && manager ? manager->RequestFid(PackDesc.Get(), ".", classId, fallback, listener) : nullptr;
 }

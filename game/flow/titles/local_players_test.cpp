@@ -114,6 +114,15 @@ struct LocalPlayers : testing::Test, STitleGame {
         Game->Menus->CurrentPage = EMenuPage::HotSeat;
         PlayMap(Oasis);
     }
+    void Confirm(const char* action) // of the menu over the game
+    {
+        Press(SDL_SCANCODE_ESCAPE);
+        Do(action);
+        ASSERT_EQ(GetDialog(), "FrameAskYesNo");
+        Answer(Game->BasicDialogs->Dialogs, "ButtonYes");
+        Frames(10);
+    }
+    void BeginAnew() { Confirm("DialogInGameMenu_OnRestart"); }
     void BeginTurn(const char* name)
     {
         ASSERT_TRUE(IsCalled(name)) << GetState();
@@ -331,13 +340,42 @@ TEST_F(LocalPlayers, KeepTheirTimesWhenTheyBeginAnew)
     pad.SetButton(0, true);
     ASSERT_TRUE(RunUntil([&] { return run->Result.RaceTime != SGameCtnGhostRaceResult::kUnknown; })) << GetState();
     pad.SetButton(0, false);
-    Press(SDL_SCANCODE_ESCAPE);
-    Do("DialogInGameMenu_OnRestart");
-    ASSERT_EQ(GetDialog(), "FrameAskYesNo");
-    Answer(Game->BasicDialogs->Dialogs, "ButtonYes");
-    Frames(10);
+    BeginAnew();
     EXPECT_TRUE(Game->CurrentPlayground);
     EXPECT_EQ(GetRecord(*Bob), run->Result.RaceTime);
+}
+
+TEST_F(LocalPlayers, LeaveOrBeginAnewAsTheyWant)
+{
+    Dialogs += "\nFrameDialogInGameMenu: Button ButtonRestart";
+    Start(u"Ann");
+    Bob = CreatePlayerProfile(*Game, u"Bob");
+    PlayHotSeat(1, 1);
+    BeginTurn("Ann");
+    BeginAnew();
+    EXPECT_TRUE(IsCalled("Bob")) << "it was her only try";
+    BeginTurn("Bob");
+    Press(SDL_SCANCODE_ESCAPE);
+    Do("DialogInGameMenu_OnQuit");
+    ASSERT_TRUE(IsInMenus()) << GetState();
+
+    const SPad pad;
+    Frames(5);
+    ShareScreen();
+    Game->Flow->Playlist = { Oasis, Bay };
+    const auto arrive = [&] {
+        pad.SetButton(0, true);
+        Frames(400);
+        pad.SetButton(0, false);
+    };
+    arrive();
+    Confirm("DialogInGameMenu_OnNextMap"); // she gives up
+    const auto isOnBay = [&] { return Game->GetChallenge() && Game->GetChallenge()->MapName == u"Bay"; };
+    ASSERT_TRUE(RunUntil([&] { return isOnBay() && IsIn(CGameSwitcher::EMode::Playground); })) << GetState();
+    arrive();
+    Press(SDL_SCANCODE_ESCAPE);
+    Do("DialogInGameMenu_OnQuit");
+    EXPECT_TRUE(IsInMenus()) << GetState();
 }
 
 // The second player has keys of his own there.

@@ -85,6 +85,7 @@ void CInternetPage::MenuInternetLeague_Init(bool reset)
                        { "CardBack", "MenuInternetLeague_OnBack" },
                        { "ButtonRefresh", "MenuInternetLeague_OnRefresh" },
                        { "CardRefresh", "MenuInternetLeague_OnRefreshSimple" } });
+    Menus.Part<CServerFilters>().ShowFilters(); // drops a filter of another title before the lists use it
     auto& lists = Menus.Part<CInternetLists>();
     if (reset) {
         lists.MenuInternetLeague_CleanGrids();
@@ -93,7 +94,6 @@ void CInternetPage::MenuInternetLeague_Init(bool reset)
     }
     lists.SetUp(reset);
     Menus.Part<CLadderLists>().SetUp(reset);
-    Menus.Part<CServerFilters>().ShowFilters();
 
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     const u32 view = profile ? profile->GetInterfaceSettings().MenuInternetView : 0;

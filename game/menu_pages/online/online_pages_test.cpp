@@ -349,7 +349,7 @@ TEST_F(OnlinePages, AreFilteredByEnvironment)
     add("Common", true);
     add("Kyrel", true); // which servers tell by this name, and files by a number
     Open();
-    for (const auto& [cell, sent] : { std::pair(1, "Kyrel"), std::pair(0, "") }) {
+    for (const auto& [cell, sent] : { std::pair(0, ""), std::pair(1, "Kyrel") }) {
         Menus->RunAction("MenuInternetLeague_OnFilterEnvironment");
         ASSERT_EQ(environments.GetItemCount(), 2u);
         PressOnCard(environments, cell);
@@ -360,6 +360,9 @@ TEST_F(OnlinePages, AreFilteredByEnvironment)
         EXPECT_EQ(Param(lists.Favourites, "w"), "All");
         EXPECT_EQ(Param(lists.Servers, "x"), "none");
     }
+    Game->GlobalCatalog->Chapters.back()->Unlocked = false; // another title
+    Menus->Part<CSessionMenus>().ShowInternetPage(true);
+    EXPECT_EQ(Param(lists.Servers, "w"), "");
 }
 
 // Every button of the page leads on, and only a new search leaves the lists as they are.

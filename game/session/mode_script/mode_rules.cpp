@@ -55,7 +55,6 @@ CMwRoutineOf<bool> CModeRules::Begin(CFastStringInt name)
     }
     script->IsMapHidden = true; // it asks for maps
     m_Script = script;
-    m_LastRun = MwGetTime(EMwClock::Game);
     if (m_Session) m_Session->ModeScript = script;
     co_return true;
 }
@@ -95,15 +94,13 @@ void CModeRules::BeginMap()
 {
     if (std::exchange(m_HasEnded, false)) m_Script->Restart(); // each match is another one
     m_IsMapOver = m_Script->MatchEndRequested = false;
+    // The first period is a frame: the time in which the map was loaded does not count.
+    m_LastRun = MwGetTime(EMwClock::Game) - CMwCmdBufferCore::s_Instance->ScaledTimer.ScaledStepMs();
     m_EndTime.reset();
     if (std::exchange(m_WantsMap, false)) GiveMap();
 }
 
-void CModeRules::RestartMap()
-{
-    m_HasEnded = true;
-    BeginMap();
-}
+void CModeRules::EndMatch() { m_HasEnded = true; }
 
 CModeRules::ENext CModeRules::Run()
 {

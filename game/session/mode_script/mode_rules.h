@@ -25,7 +25,7 @@ public:
     // Before a map is loaded. Scripts read the game time as a signed number: the match after 20 days begins at 0 again.
     void RenewTime();
     void BeginMap(); // which the script has asked for, or is about to
-    void RestartMap();
+    void EndMatch(); // the next BeginMap starts the script anew
     enum class ENext : u32 {
         GoOn,
         NextMap, // the script wants it

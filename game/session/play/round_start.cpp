@@ -41,23 +41,20 @@ bool IsRoundKnown(const CGameCtnNetServerInfo& server)
 }
 
 struct SArrivals {
-    std::vector<SGameNetMember*> Here, Missing;
+    bool IsAnybodyHere = false, IsAnybodyMissing = false;
 };
-SArrivals CountArrivals(CGameCtnNetwork& session)
+SArrivals FindArrivals(const CGameCtnNetwork& session)
 {
     SArrivals arrivals;
     const CGameCtnNetServerInfo& server = ServerOf(session);
     for (const auto& each : session.PlayerInfos) {
         const auto& player = static_cast<const CGamePlayerInfo&>(*each);
         if (player.WishSpectator) continue;
-        SGameNetMember& member = MemberOf(session, player);
-        // Who has arrived watches until the round starts.
-        if (player.PlaygroundRoundNum >= server.PlaygroundRoundNum) member.ArrivedInRound = server.PlaygroundRoundNum;
-        if (member.ArrivedInRound == server.PlaygroundRoundNum)
-            arrivals.Here.push_back(&member);
-        else if (!player.ForcedSpectator && IsSyncState(player.State) &&
+        if (player.PlaygroundRoundNum >= server.PlaygroundRoundNum)
+            arrivals.IsAnybodyHere = true;
+        else if (!player.ForcedSpectator && IsSyncState(player.State) && // who has arrived watches until it starts
                  player.ChallengeSequenceNumber == server.ChallengeSequenceNumber)
-            arrivals.Missing.push_back(&member);
+            arrivals.IsAnybodyMissing = true;
     }
     return arrivals;
 }
@@ -81,36 +78,18 @@ struct SWaitingPlayer {
 // How long a server waits, from frame to frame.
 class CArrivalWait {
 public:
-    bool IsOver(CGameCtnNetwork& session)
+    bool IsOver(const CGameCtnNetwork& session)
     {
-        SArrivals arrivals = CountArrivals(session);
-        const bool doManyWait = DoManyWait(arrivals.Here.size(), arrivals.Missing.size());
-        if (doManyWait)
-            std::erase_if(arrivals.Missing, [](const auto* member) { return !member->Patience.IsAwaited(); });
-        const u32 waited = m_Waited.Get(), step = waited - std::exchange(m_LastWaited, waited);
-        if (!IsEnough(arrivals, waited)) {
-            if (waited > kAtLeast && doManyWait)
-                for (SGameNetMember* const member : arrivals.Missing) member->Patience.OnWaited(step);
-            return false;
-        }
-        for (SGameNetMember* const member : arrivals.Here) member->Patience.OnInTime();
-        if (doManyWait)
-            for (SGameNetMember* const member : arrivals.Missing) member->Patience.OnMissed();
-        return true;
-    }
-
-private:
-    static constexpr u32 kAtLeast = 4000, kForAnybody = 120'000, kForOthers = 15000; // ms
-
-    bool IsEnough(const SArrivals& arrivals, u32 waited)
-    {
-        if (!arrivals.Here.empty() && !m_FirstArrival) m_FirstArrival = waited;
-        if (arrivals.Missing.empty()) return waited >= kAtLeast;
+        constexpr u32 kAtLeast = 4000, kForAnybody = 120'000, kForOthers = 15000; // ms
+        const SArrivals arrivals = FindArrivals(session);
+        const u32 waited = m_Waited.Get();
+        if (arrivals.IsAnybodyHere && !m_FirstArrival) m_FirstArrival = waited;
+        if (!arrivals.IsAnybodyMissing) return waited >= kAtLeast;
         return m_FirstArrival ? waited - *m_FirstArrival > kForOthers : waited > kForAnybody;
     }
 
+private:
     CWaitedTime m_Waited;
-    u32 m_LastWaited = 0;
     std::optional<u32> m_FirstArrival;
 };
 

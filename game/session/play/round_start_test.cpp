@@ -28,18 +28,6 @@ u32 TimeToStart(CMachine& machine)
     return (frames - 1) * kStep;
 }
 
-// Most of them are in time.
-CGamePlayerInfo& AddGuests(CMachine& host, u8 count)
-{
-    for (u8 id = 3; id < 3 + count; ++id) {
-        host.AddSilentPlayer("guest" + std::to_string(id), id);
-        auto& guest = static_cast<CGamePlayerInfo&>(*FindPlayerInfoById(*host, id));
-        guest.State = kNetPreparing;
-        guest.PlaygroundRoundNum = id == 3 ? 0 : 1'000'000;
-    }
-    return static_cast<CGamePlayerInfo&>(*FindPlayerInfoById(*host, 3));
-}
-
 } // namespace
 
 TEST(RoundStart, CountsTheRounds)
@@ -77,56 +65,6 @@ TEST(RoundStart, WaitsForWhoPlaysTheSameMap)
             FindPlayerInfoById(*host, 3)->State = state;
         }
         EXPECT_EQ(TimeToStart(host), wait);
-        host->Server->Players.clear();
-    }
-}
-
-TEST(RoundStart, ManyWaitAgainForWhoIsInTimeAgain)
-{
-    CMachine host("host");
-    host.Host();
-    CGamePlayerInfo& eve = AddGuests(host, 4);
-    EXPECT_EQ(TimeToStart(host), 15100u);
-    EXPECT_EQ(TimeToStart(host), 4000u) << "nobody lets them wait in vain again";
-    eve.PlaygroundRoundNum = ServerOf(host).PlaygroundRoundNum + 1;
-    EXPECT_EQ(TimeToStart(host), 4000u);
-    EXPECT_EQ(TimeToStart(host), 15100u);
-    for (u8 id = 4; id < 7; ++id) FindPlayerInfoById(*host, id)->WishSpectator = true;
-    EXPECT_EQ(TimeToStart(host), 15100u) << "two are left, and she has the slower computer";
-    host->Server->Players.clear();
-}
-
-// Whatever he says a moment later, and however late he may come. Among few he may be a friend.
-TEST(RoundStart, NobodyMakesEachStartOfManyLong)
-{
-    const struct {
-        const char* What;
-        bool (*IsHere)(int round, u32 frame);
-        u8 Guests;
-        u32 LeastLong, MostLong;
-    } cases[] = {
-        { "takes it back", [](int round, u32 frame) { return round % 2 == 0 && frame < 10; }, 4, 1, 4 },
-        { "comes just in time", [](int, u32 frame) { return frame > 140; }, 4, 1, 4 },
-        { "has a slow computer", [](int, u32 frame) { return frame > 140; }, 1, 12, 12 },
-    };
-    for (const auto& [what, isHere, guests, least, most] : cases) {
-        SCOPED_TRACE(what);
-        CMachine host("host");
-        host.Host();
-        CGamePlayerInfo& eve = AddGuests(host, guests);
-        u32 longStarts = 0;
-        for (int round = 0; round < 12; ++round) {
-            eve.PlaygroundRoundNum = 0;
-            CMwRoutineOf<bool> start = NetLoop_Synchronize(*host);
-            u32 frame = 0;
-            for (; host.Do([&] { return start.Resume(); }); ++frame) {
-                eve.PlaygroundRoundNum = isHere(round, frame) ? 1'000'000 : 0;
-                host.Frame(100);
-            }
-            longStarts += frame > 50;
-        }
-        EXPECT_GE(longStarts, least);
-        EXPECT_LE(longStarts, most);
         host->Server->Players.clear();
     }
 }
