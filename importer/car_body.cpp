@@ -63,13 +63,15 @@ void NoteHangingParts(CPlugTree& part)
              "Transformation)." + (hasMoving ? " What shall move with \"sLDoor\" is then named \"dLDoor\"." : ""));
 }
 
+constexpr std::initializer_list<std::string_view> kWheels = { "FLWheel", "FRWheel", "RLWheel", "RRWheel" };
+
 // What the game moves or lights, and the word by which artists may mean it under another name.
 constexpr struct {
     std::string_view Word;
     bool IsPiece; // with a letter before the name
     std::initializer_list<std::string_view> Names;
 } kWorkingParts[] = {
-    { "wheel", true, { "FLWheel", "FRWheel", "RLWheel", "RRWheel" } },
+    { "wheel", true, kWheels },
     { "door", true, { "LDoor", "RDoor" } },
     { "hood", true, { "Hood" } },
     { "bonnet", true, { "Hood" } },
@@ -124,7 +126,7 @@ void CheckOrigin(const CPlugTree& part)
     const GmVec3 offset = Abs(part.Location.Transl - part.BBox.Center), half = part.BBox.HalfDiag;
     const CFastString name = GetName(part);
     CFastString fault;
-    if (name.ends_with("Wheel")) {
+    if (std::ranges::count(kWheels, std::string_view(GetPieceName(part)))) {
         if (offset.y > half.y / 4 || offset.z > half.z / 4)
             fault = " does not turn about its middle: set its origin there (in Blender, Object > Set Origin > Origin "
                     "to Geometry)";

@@ -178,6 +178,8 @@ TEST(CarSkinCommand, TellsNothingOfPartsThatWork)
         add("WheelRLs", 0.8f, 1.2f);
         add("WheelRRs", -0.8f, 1.2f);
         add("LightFProj", 0, -2);
+        boxes.push_back(Make3dsBox("dSteeringWheel", { 0.3f, -0.6f, 0.6f }, { 0.6f, -0.5f, 0.9f })); // it never turns
+        nodes.push_back({ .Name = "dSteeringWheel", .Id = u16(nodes.size()) });
         const std::vector<u8> car = Write3ds(boxes, nodes);
         program.Write("Old/MainBody.3ds", { reinterpret_cast<const char*>(car.data()), car.size() });
         EXPECT_EQ(program.Run({ "CarSkin", "Old", "MySkin" }), 0);

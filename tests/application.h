@@ -31,6 +31,7 @@ struct SGameProgram {
         CreateUserFolders();
         // Files that are not there go when their folder is looked through.
         CSystemArchiveNod::SaveNodToFile(u"Config\\User.SystemConfig.Kvz", *Config, system.GetUserFolder());
+        Config->NeedsSave = false;
         if (!Input->Init(&Window)) throw std::runtime_error(Input->ErrorText);
     }
 

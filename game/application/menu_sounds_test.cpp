@@ -121,7 +121,6 @@ TEST_F(MenuSounds, MenusHaveTheirOwn)
 TEST(RunningGame, KeepsItsVolumes)
 {
     SRunningGame game;
-    game.Config->NeedsSave = false;
     std::filesystem::remove(game.Disk.Host / "user/Config/User.SystemConfig.Kvz");
     SaveAudioVolumesToConfig(*game.Game);
     EXPECT_FALSE(game.Config->Fid->Exists());

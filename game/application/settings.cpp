@@ -32,14 +32,14 @@ void SaveAudioVolumesToConfig(CGameApp& app)
 {
     if (!app.Config) return;
     CSystemConfig& config = *app.Config;
-    const auto keep = [&config](float* kept, float heard) {
-        if (std::abs(*kept - heard) <= 1e-5f * std::max({ 1.f, std::abs(*kept), std::abs(heard) })) return;
-        *kept = heard;
-        config.NeedsSave = true;
+    const auto keep = [&config](float CSystemConfig::*setting, float heard) {
+        const float kept = config.*setting;
+        if (std::abs(kept - heard) > 1e-5f * std::max({ 1.f, std::abs(kept), std::abs(heard) }))
+            config.Change(setting, heard);
     };
     if (app.AudioPort && app.AudioPort->IsEnabled) {
-        keep(&config.AudioSoundVolume, app.AudioPort->SoundVolume);
-        keep(&config.AudioMusicVolume, app.AudioPort->MusicVolume);
+        keep(&CSystemConfig::AudioSoundVolume, app.AudioPort->SoundVolume);
+        keep(&CSystemConfig::AudioMusicVolume, app.AudioPort->MusicVolume);
     }
     config.Flush(); // also all else that has changed
 }

@@ -101,15 +101,12 @@ static void RememberLogin(CGameCtnApp& app, const CGameMasterServer& server)
     }
     if (!app.Config) return;
     CSystemConfig& config = *app.Config;
-    const auto remember = [&](CFastString& known, const CFastString& now) {
-        config.NeedsSave |= std::exchange(known, now) != now;
-    };
-    remember(config.NetworkLastUsedMSAddress, server.ServerAddr);
-    remember(config.NetworkLastUsedMSPath, server.ServerPath);
-    auto& names = config.ProfileNames;
+    config.Change(&CSystemConfig::NetworkLastUsedMSAddress, server.ServerAddr);
+    config.Change(&CSystemConfig::NetworkLastUsedMSPath, server.ServerPath);
+    auto names = config.ProfileNames;
     if (server.ReturnedText.empty() || std::ranges::find(names, server.ReturnedText) != names.end()) return;
     names.push_back(server.ReturnedText);
-    config.NeedsSave = true;
+    config.Change(&CSystemConfig::ProfileNames, names);
 }
 
 CMwRoutineOf<bool> CGameFlow::IdentifyOnInternet()

@@ -550,7 +550,16 @@ bool CSystemConfig::PlayerOcclusionFor(bool isLocalPlayer) const
 
 void CSystemConfig::Flush()
 {
-    if (!NeedsSave || !Fid || !CSystemArchiveNod::SaveNodToFid(*Fid, *this)) return;
-    MakePrivate(Fid->GetFullFileName());
+    if (!Fid || (!NeedsSave && m_Changes.empty())) return;
+    const CMwNodRef<CSystemFid> file(Fid);
+    file->UnlinkNod(); // otherwise the next line would find this object and not read the file
+    const auto inFile = NeedsSave ? CMwNodRef<CSystemConfig>() : LoadNodRefFromFid<CSystemConfig>(*file);
+    CSystemConfig& saved = inFile ? *inFile : *this;
+    for (const auto& change : m_Changes) change(saved);
+    const bool isSaved = CSystemArchiveNod::SaveNodToFid(*file, saved);
+    file->AttachNod(*this);
+    if (!isSaved) return;
+    MakePrivate(file->GetFullFileName());
+    m_Changes.clear();
     NeedsSave = false;
 }

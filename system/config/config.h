@@ -4,6 +4,7 @@
 #include "system/packed_date_time.h"
 
 #include <array>
+#include <functional>
 
 // The settings of a user and his machine. They are kept in a file of their own, which is written again when something
 // has changed.
@@ -23,7 +24,19 @@ class CSystemConfig : public CMwNod {
     const CSystemConfigDisplay& ActiveDisplay() const { return IsSafeMode ? *DisplaySafe : *Display; }
     bool PlayerShadowFor(bool isLocalPlayer) const;
     bool PlayerOcclusionFor(bool isLocalPlayer) const;
-    void Flush(); // into its file, when there is something new
+    // Changes a setting of this object or of its Display. Returns false if it has that value already.
+    template <class Part, class T> bool Change(T Part::*setting, const std::type_identity_t<T>& value)
+    {
+        const auto change = [=](CSystemConfig& config) {
+            CMwNod& part = std::is_same_v<Part, CSystemConfig> ? static_cast<CMwNod&>(config) : *config.Display;
+            return std::exchange(static_cast<Part&>(part).*setting, value) != value;
+        };
+        if (!change(*this)) return false;
+        m_Changes.push_back(change);
+        return true;
+    }
+    // Saves what has changed. The other settings in the file stay as they are: another program may have saved them.
+    void Flush();
     void SetProfileNameUnassigned() { ProfileName.clear(); }
 
     struct STransfer {
@@ -31,7 +44,7 @@ class CSystemConfig : public CMwNod {
     };
     enum ETransfer { Avatar, Map, MapMod, MapSkin, TagSkin, VehicleSkin, UnknownType, kTransferCount };
 
-    bool NeedsSave = true;
+    bool NeedsSave = true; // if set, Flush saves all settings, not only those that Change has changed
     CFastString Language;
     bool IsSafeMode = false;
     CMwNodRef<CSystemConfigDisplay> Display, DisplaySafe; // the second one is made anew at every start
@@ -94,4 +107,6 @@ class CSystemConfig : public CMwNod {
 private:
     u32 GetMaxCacheSize() const { return u32(FileTransferMaxCacheSize); }
     void SetMaxCacheSize(u32 size) { FileTransferMaxCacheSize = size; }
+
+    std::vector<std::function<void(CSystemConfig&)>> m_Changes; // since the last Flush
 };

@@ -59,6 +59,31 @@ TEST(Config, StartsWithDefaultsAndKeepsChanges)
     EXPECT_EQ(static_cast<CSystemConfig&>(*other).NetworkProxyPassword, "") << "of another user";
 }
 
+TEST(Config, KeepsWhatAnotherProgramHasSaved)
+{
+    CInstallation files;
+    const CMwNodRef<CSystemConfig> config(new CSystemConfig), other(new CSystemConfig);
+    CSystemFid& file = *files->CreateConfigFile(u"User.Kvz");
+    file.AttachNod(*config);
+    config->Flush();
+    other->AudioSoundVolume = 0.25f;
+    other->Display->WaterReflect = 2;
+    other->ProfileName = "ann";
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(file, *other));
+
+    file.AttachNod(*config);
+    config->Change(&CSystemConfig::ProfileName, "bob");
+    config->Flush();
+    EXPECT_EQ(config->AudioSoundVolume, 1) << "here it is as loud as before";
+    files.Restart();
+    const CMwNodRef<CMwNod> nod = CSystemArchiveNod::LoadNodFromPath(u":user:\\Config\\User.Kvz");
+    ASSERT_TRUE(nod);
+    const auto& saved = static_cast<CSystemConfig&>(*nod);
+    EXPECT_EQ(saved.AudioSoundVolume, 0.25f);
+    EXPECT_EQ(saved.Display->WaterReflect, 2u);
+    EXPECT_EQ(saved.ProfileName, "bob");
+}
+
 // What the user writes there counts, whatever was stored before.
 TEST(Config, SpeaksTheLanguageOfTheSettings)
 {

@@ -100,11 +100,10 @@ CMwRoutine CheckCacheSize(CMwNodRef<CGameCtnApp> app)
             using enum CGameCtnApp::ELargerCache;
             const auto answer = co_await app->DialogAskIncreaseCacheSize(limit, freeBytes, *proposed);
             if (answer == Yes) {
-                config->FileTransferMaxCacheSize = *proposed;
+                config->Change(&CSystemConfig::FileTransferMaxCacheSize, *proposed);
                 packs->SetCacheMaxBytes(*proposed);
             }
-            if (answer == NeverAskAgain) config->FileTransferOption = false;
-            if (answer != No) config->NeedsSave = true;
+            if (answer == NeverAskAgain) config->Change(&CSystemConfig::FileTransferOption, false);
             config->Flush();
         }
     }

@@ -341,9 +341,7 @@ void TieToCurrentProfile(CGameCtnApp& app)
 void SelectProfile(CGameCtnApp& app, CGamePlayerProfile& profile)
 {
     SetCurrentProfile(app, &profile);
-    if (!app.Config || app.Config->ProfileName == profile.ProfileName) return;
-    app.Config->ProfileName = profile.ProfileName;
-    app.Config->NeedsSave = true;
+    if (app.Config) app.Config->Change(&CSystemConfig::ProfileName, profile.ProfileName);
 }
 
 CFastStringInt GetWishedNickName(const CGameCtnApp& app)

@@ -323,17 +323,18 @@ void CDisplaySettings::StoreWindow() const
 // What has changed goes into the file, and to those who show it.
 void CDisplaySettings::Store(CSystemConfig& config)
 {
-    CSystemConfigDisplay& display = *config.Display;
+    using FDisplay = CSystemConfigDisplay;
+    const FDisplay& display = *config.Display;
     bool isChanged[kUserCount] = {};
-    const auto store = [&](EUser user, auto& stored, const auto& value) {
-        if (std::exchange(stored, value) != value) isChanged[user] = config.NeedsSave = true;
+    const auto store = [&](EUser user, auto setting, const auto& value) {
+        isChanged[user] |= config.Change(setting, value);
     };
-    for (const SChoice& choice : kChoices) store(choice.User, display.*choice.Stored, this->*choice.Value);
-    store(kScreen, display.*GetAntialiasing(), DialogGraphicSettings_Antialias);
-    store(kScreen, display.DisplayMode, DialogGraphicSettings_DisplayMode);
-    store(kScreen, display.Width, m_Resolution.x);
-    store(kScreen, display.Height, m_Resolution.y);
-    store(kEffects, display.FxMotionBlurIntens, DialogGraphicSettings_MotionBlurIntens);
+    for (const SChoice& choice : kChoices) store(choice.User, choice.Stored, this->*choice.Value);
+    store(kScreen, GetAntialiasing(), DialogGraphicSettings_Antialias);
+    store(kScreen, &FDisplay::DisplayMode, DialogGraphicSettings_DisplayMode);
+    store(kScreen, &FDisplay::Width, m_Resolution.x);
+    store(kScreen, &FDisplay::Height, m_Resolution.y);
+    store(kEffects, &FDisplay::FxMotionBlurIntens, DialogGraphicSettings_MotionBlurIntens);
     CHmsViewport* const viewport = GetViewport();
     if (viewport) viewport->AmbientOcc = CHmsViewport::EAmbientOcc(DialogGraphicSettings_SSAO);
     if (viewport && isChanged[kScreen]) viewport->SetFullScreen(display.DisplayMode == kFullScreen);

@@ -96,8 +96,7 @@ CMwRoutine OpenStartPage(CGameCtnApp& app, CGameMasterServer& server, CMwNodRef<
     web->ChoosesMapFolder = true;
     const auto page =
         co_await web->GetDrovaNetResource({ .Url = url, .Context = ENetHttpContext::None, .HasDialogs = true });
-    if (page.HasFailed || !app.Config || !number) co_return;
-    app.Config->NeedsSave |= std::exchange(app.Config->MiscValue1, *number) != *number;
+    if (!page.HasFailed && app.Config && number) app.Config->Change(&CSystemConfig::MiscValue1, *number);
 }
 
 CMwRoutine UpdateContent(CGameCtnApp& app, CMwNodRef<CGameDownloads> downloads)

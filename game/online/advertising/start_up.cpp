@@ -51,12 +51,8 @@ void SetAdvertising(u32 choice, float tuning)
 {
     CSystemConfig* const config = CSystemConfig::s_Instance;
     if (!config) return;
-    choice = choice < 3 ? choice : 1;
-    tuning = std::clamp(tuning, -1.f, 1.f);
-    if (config->Advertising_Enabled == choice && config->Advertising_TunningCoef == tuning) return;
-    config->Advertising_Enabled = choice;
-    config->Advertising_TunningCoef = tuning;
-    config->NeedsSave = true;
+    config->Change(&CSystemConfig::Advertising_Enabled, choice < 3 ? choice : 1);
+    config->Change(&CSystemConfig::Advertising_TunningCoef, std::clamp(tuning, -1.f, 1.f));
 }
 
 // The key under which it answers, its first digits first. Without one there is no ad server.

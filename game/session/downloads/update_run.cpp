@@ -114,8 +114,7 @@ CMwRoutineOf<SGameUpdateEnd> DownloadOrUpdateFileGroup(CMwNodRef<CGameDownloads>
         if (!isQuiet) {
             quality = co_await AskForQuality(dialogs, sizes);
             if (config) {
-                config->SkinTextureDefinitionMode = quality;
-                config->NeedsSave = true;
+                config->Change(&CSystemConfig::SkinTextureDefinitionMode, quality);
                 config->Flush();
             }
         } else if (quality == 0)

@@ -61,6 +61,8 @@ static CFastStringInt LoadMapToHost(CGameCtnNetwork& session, const CGameCtnChal
     CFastStringInt error = file.Map ? CheckRoundMap(session, *file.Map, uid) : file.Error;
     if (error.empty() && session.App && !file.Map->HasScene(GetMapOverrides(*session.App)))
         error = u"Its mood is missing or damaged.";
+    // The host may have put it on the list and then saved it half-finished.
+    if (error.empty() && info.Kind == EMapKind::InProgress) error = u"It is not validated.";
     if (error.empty()) {
         session.MapFile->Take(std::move(file), uid);
         session.MapFile->File = info.GetFid();

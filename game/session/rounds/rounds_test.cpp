@@ -70,6 +70,7 @@ template <class Session> struct SPlayerOf : SNetPlayer<Session> {
         map->OnCreate();
         map->Identifier = { CMwId::FromUniqueName(uid), CMwId("Vorrit"), CMwId::FromUniqueName("ada") };
         map->MapName = name;
+        map->ChallengeParameters->IsValidatedForScriptModes = true;
         return map;
     }
     CGameServerMaps::SMap AddMap(const char* uid, const CFastStringInt& name, std::vector<u8> file = {})
@@ -287,23 +288,27 @@ TEST_F(NetRounds, DamagedMapsAreLeftOut)
     EXPECT_EQ(Host.Machine->Played, std::vector<std::string>{ "Good" });
 }
 
-// Its owner copies a new version over the only one, which takes longer than the round.
-TEST_F(NetRounds, AHalfCopiedMapEndsNoServer)
+// The host saves a new version of the only map, validates it later, and copies it for longer than a round takes.
+TEST_F(NetRounds, AHalfFinishedMapEndsNoServer)
 {
     const char* const uid = "OnlyMapOfThisServer00000001";
-    Host.Machine->Rounds = 3;
+    Host.Machine->Rounds = 4;
     Host.StartHosting({ Host.AddMap(uid, u"Only") });
-    const auto copy = [&](size_t part) {
-        const std::vector<u8> next = SaveFile(*SPlayer::MakeMap("OnlyMapInItsNextVersion0001", u"Newer"));
+    const auto copy = [&](size_t part, bool isValidated) {
+        const CMwNodRef<CGameCtnChallenge> map = SPlayer::MakeMap("OnlyMapInItsNextVersion0001", u"Newer");
+        map->ChallengeParameters->IsValidatedForScriptModes = isValidated;
+        const std::vector<u8> next = SaveFile(*map);
         Host.Files.Disk.Write("user/Maps/" + std::string(uid) + ".Map.Kvz",
                               { reinterpret_cast<const char*>(next.data()), next.size() / part });
     };
     ASSERT_TRUE(StepUntil([&] { return Host.Machine->Played.size() == 1; })) << Log.Text;
-    copy(2);
+    copy(1, false);
     ASSERT_TRUE(StepUntil([&] { return Host.Machine->Played.size() == 2 || !Host.IsPlaying; })) << Log.Text;
-    copy(1);
+    copy(2, true);
+    ASSERT_TRUE(StepUntil([&] { return Host.Machine->Played.size() == 3 || !Host.IsPlaying; })) << Log.Text;
+    copy(1, true);
     ASSERT_TRUE(StepUntil([&] { return !Host.IsPlaying; })) << Log.Text;
-    EXPECT_EQ(Host.Machine->Played, (std::vector<std::string>{ "Only", "Only", "Newer" })) << Log.Text;
+    EXPECT_EQ(Host.Machine->Played, (std::vector<std::string>{ "Only", "Only", "Only", "Newer" })) << Log.Text;
 }
 
 TEST_F(NetRounds, LongMapsStayAtHome)
