@@ -4,8 +4,8 @@
 
 #include <algorithm>
 #include <charconv>
+#include <isa-l/igzip_lib.h>
 #include <limits>
-#include <zlib.h>
 
 void ThrowDamagedFbx(const char* reason) { throw CClassicBufferException{ 0, WidenLatin1(reason) }; }
 
@@ -62,27 +62,24 @@ template <class Number, class T> void AppendNumbers(std::string_view bytes, bool
         list[first + i] = Convert<T>(LoadFbx<Number>(bytes.data() + i * sizeof(Number), isBigEndian));
 }
 
-// Unpacks piece by piece, so that the array is never in memory as the file has it.
+// Unpacks an array piece by piece, so that it is never whole in memory in the form that the file has.
 template <class Use> void Unpack(std::string_view packed, u64 size, Use use)
 {
-    struct SStream : z_stream {
-        SStream() : z_stream{}
-        {
-            if (inflateInit(this) != Z_OK) throw std::bad_alloc();
-            inflateValidate(this, 0); // a wrong sum refuses no file, and adding it up takes time
-        }
-        ~SStream() { inflateEnd(this); }
-    } stream;
-    stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(packed.data()));
+    inflate_state stream;
+    isal_inflate_init(&stream); // without checksums: a wrong one refuses no file, and adding it up takes time
+    stream.next_in = reinterpret_cast<u8*>(const_cast<char*>(packed.data()));
     stream.avail_in = u32(packed.size());
+    isal_zlib_header header;
+    if (isal_read_zlib_header(&stream, &header) != ISAL_DECOMP_OK) ThrowDamagedFbx("A damaged array");
     char piece[1 << 16];
     while (size) {
         const u32 wanted = u32(std::min<u64>(size, sizeof piece));
-        stream.next_out = reinterpret_cast<Bytef*>(piece);
+        stream.next_out = reinterpret_cast<u8*>(piece);
         stream.avail_out = wanted;
         while (stream.avail_out) {
-            const int result = inflate(&stream, Z_NO_FLUSH);
-            if (stream.avail_out && result != Z_OK) ThrowDamagedFbx("A damaged array");
+            const u32 before = stream.avail_out;
+            if (isal_inflate(&stream) != ISAL_DECOMP_OK || stream.avail_out == before)
+                ThrowDamagedFbx("A damaged array");
         }
         use(std::string_view(piece, wanted));
         size -= wanted;
